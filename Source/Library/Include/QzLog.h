@@ -1,0 +1,39 @@
+#pragma once
+
+#include <string_view>
+
+// The library log: "Log.txt", written in test play. A text without a final line feed is continued by the next one,
+// so a step logs its name first and "成功" or "完了" later. Any thread may log; no call here uses the library's heap.
+namespace qz {
+
+// Switches the file output on or off; the last error is kept either way.
+void SetLogOutputEnabled(bool enabled);
+
+int AddLogText(std::string_view text);          // in the current narrow char code
+int AddLogTextUtf16(std::u16string_view text);  // 0
+
+// The forms below return -1, so that a failure path can return the log call.
+int AddErrorLogText(std::string_view text);
+int AddErrorLogTextUtf16(std::u16string_view text);
+
+// Formats as CharCodeVsnprintf does, and ends the line.
+int AddLogFormatUtf16(const char16_t* format, ...);       // 0
+int AddErrorLogFormatUtf16(const char16_t* format, ...);  // -1
+
+// With an error code, which becomes the last error together with the text; -1.
+int AddLogTextUtf16WithError(int errorCode, std::u16string_view text);
+int AddLogFormatUtf16WithError(int errorCode, const char16_t* format, ...);
+
+int IncreaseLogIndent();
+int DecreaseLogIndent();
+
+// One step deeper in the log for as long as it lives.
+class LogIndent {
+public:
+    LogIndent() { IncreaseLogIndent(); }
+    ~LogIndent() { DecreaseLogIndent(); }
+    LogIndent(const LogIndent&) = delete;
+    LogIndent& operator=(const LogIndent&) = delete;
+};
+
+}  // namespace qz

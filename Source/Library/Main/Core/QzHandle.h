@@ -1,0 +1,138 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <functional>
+#include <new>
+#include <string_view>
+#include <utility>
+
+#include "QzThread.h"
+
+// Every resource of the library is named by a handle: bits 26-30 its type, bits 18-25 a check id that tells a reused
+// slot from its former owner, bits 0-17 the slot. Negative values are errors or special values.
+namespace qz {
+
+enum class HandleType : int {
+    Graph = 1,
+    SoftImage = 2,
+    Sound = 3,
+    SoftSound = 4,
+    Music = 5,
+    Movie = 6,
+    Mask = 7,
+    Font = 8,
+    Network = 10,
+    Shader = 12,
+    ModelBase = 13,
+    Model = 14,
+    VertexBuffer = 15,
+    IndexBuffer = 16,
+    File = 17,
+    ShadowMap = 18,
+    ShaderConstantBuffer = 19,
+    Live2DModel = 20,
+};
+
+inline constexpr int handleTypeShift = 26;
+inline constexpr int handleTypeMask = 0x7C000000;
+inline constexpr int handleCheckShift = 18;
+inline constexpr int handleCheckMask = 0x3FC0000;
+inline constexpr int handleSlotMask = 0x3FFFF;
+
+// What every handle record derives from.
+struct HandleHeader {
+    int handle = -1;
+    int* deletedFlag = nullptr;  // set to -1 when the handle is deleted
+    std::atomic<int> pendingLoads = 0;
+    int loadResult = 0;
+    int loadJob = -1;
+    bool deleteRequested = false;
+    void (*completionCallback)(int handle, void* userData) = nullptr;  // when the pending loads reach 0
+    void* completionUserData = nullptr;
+};
+
+// How records of one type are made and ended.
+struct HandleRecordType {
+    size_t size;
+    HandleHeader* (*construct)(void* memory);
+    void (*destroy)(HandleHeader* record);
+    bool (*keep)(HandleHeader* record);  // null, or called before a record is deleted; true keeps it alive
+};
+
+struct HandleTypeManager {
+    HandleHeader** slots = nullptr;  // null while the type is not registered
+    int maximum = 0;
+    int typeBits = 0;
+    int count = 0;
+    int lowestUsed = 0;
+    int highestUsed = 0;
+    int checkId = 0;  // the last one handed out; goes on when the type is registered again
+    HandleRecordType record{};
+    std::u16string_view name;
+    LibCriticalSection lock;
+};
+
+extern HandleTypeManager handleTypes[32];
+
+// The record, or null when the handle is not valid. Takes no lock.
+inline HandleHeader* FindHandleRecord(int handle) {
+    if (handle < 0) return nullptr;
+    const HandleTypeManager& type = handleTypes[handle >> handleTypeShift];
+    const int slot = handle & handleSlotMask;
+    if (slot >= type.maximum) return nullptr;
+    HandleHeader* record = type.slots[slot];
+    return record && record->handle == handle ? record : nullptr;
+}
+
+// The record of a handle of this type, or null. `Record` derives from HandleHeader and names its `type`.
+template <class Record>
+Record* FindHandleRecord(int handle) {
+    if ((handle & ~(handleCheckMask | handleSlotMask)) != static_cast<int>(Record::type) << handleTypeShift) {
+        return nullptr;
+    }
+    return static_cast<Record*>(FindHandleRecord(handle));
+}
+
+// 0, or -1 when the type is registered already or memory runs out.
+int RegisterHandleType(HandleType type, int maximum, std::u16string_view name, const HandleRecordType& record);
+
+template <class Record>
+int RegisterHandleType(int maximum, std::u16string_view name, bool (*keep)(HandleHeader* record) = nullptr) {
+    return RegisterHandleType(Record::type, maximum, name,
+                              {.size = sizeof(Record),
+                               .construct = [](void* memory) -> HandleHeader* { return new (memory) Record; },
+                               .destroy = [](HandleHeader* record) { static_cast<Record*>(record)->~Record(); },
+                               .keep = keep});
+}
+
+// Deletes every handle of the type. 0, or -1 when it is not registered.
+int UnregisterHandleType(HandleType type);
+bool IsHandleTypeRegistered(HandleType type);
+
+// The new handle, or -1. With `asynchronous` it starts with one pending load. `wantedHandle` asks for that very value.
+int NewHandle(HandleType type, bool asynchronous = false, int wantedHandle = -1);
+
+// Deletes a handle of any type, after its pending loads. 0, also when its record is kept; -1 when it is not valid.
+int ReleaseHandle(int handle);
+
+// Deletes every handle of the type but those that `keep` names. 0, or -1 when the type is not registered.
+int ReleaseHandlesOfType(HandleType type, const std::function<bool(HandleHeader&)>& keep = {});
+
+// Calls `visit` for each record of the type, under its lock.
+void ForEachHandleRecord(HandleType type, const std::function<void(HandleHeader&)>& visit);
+
+template <class Record, class Visit>
+void ForEachHandle(Visit visit) {
+    ForEachHandleRecord(Record::type, [&](HandleHeader& record) { visit(static_cast<Record&>(record)); });
+}
+
+// The int behind `flag` becomes -1 when the handle is deleted. 0, or -1 when the handle is not valid.
+int SetHandleDeletedFlagAddress(int handle, int* flag);
+
+int IncHandleAsyncCount(int handle, int loadJob);
+int DecHandleAsyncCount(int handle);
+int IsHandleAsyncLoading(int handle);  // 1 or 0; -1 when the handle is not valid
+int WaitHandleAsyncLoad(int handle);
+
+}  // namespace qz

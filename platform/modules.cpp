@@ -1,0 +1,109 @@
+#include "modules.h"
+
+#include <algorithm>
+#include <cstring>
+#include <map>
+#include <mutex>
+#include <set>
+#include <string>
+
+#include "failures.h"
+#include "testing.h"
+
+namespace win {
+
+namespace {
+
+const ExportTable* const allExports[] = {
+    nullptr,  // the end
+};
+
+struct Plan {
+    int before;
+    int times;
+};
+std::mutex planLock;
+std::set<std::string> hiddenModules, hiddenFunctions;
+std::map<std::string, Plan, std::less<>> plannedFailures;
+
+std::string LowerCase(std::string name) {
+    std::ranges::transform(name, name.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? c + 32 : c; });
+    return name;
+}
+
+}  // namespace
+
+std::atomic<bool> failuresPlanned = false;
+
+bool TakePlannedFailure(const char* function) {
+    const std::lock_guard guard(planLock);
+    const auto plan = plannedFailures.find(std::string_view(function));
+    if (plan == plannedFailures.end()) return false;
+    if (plan->second.before > 0) {
+        --plan->second.before;
+        return false;
+    }
+    if (--plan->second.times == 0) plannedFailures.erase(plan);
+    return true;
+}
+
+// A module handle is the address of the module's name in its first export table.
+HMODULE LoadLibraryA(const char* name) {
+    const std::string wanted = LowerCase(name);
+    const std::lock_guard guard(planLock);
+    if (hiddenModules.contains(wanted)) return nullptr;
+    for (const ExportTable* table : allExports) {
+        if (table && wanted == table->module) return reinterpret_cast<HMODULE>(const_cast<char*>(table->module));
+    }
+    return nullptr;
+}
+
+HMODULE LoadLibraryW(const char16_t* name) {
+    std::string narrow;
+    for (; *name; ++name) narrow += *name < 0x80 ? static_cast<char>(*name) : '?';
+    return LoadLibraryA(narrow.c_str());
+}
+
+FARPROC GetProcAddress(HMODULE module, const char* name) {
+    const char* moduleName = reinterpret_cast<const char*>(module);
+    const std::lock_guard guard(planLock);
+    if (!module || hiddenFunctions.contains(name)) return nullptr;
+    for (const ExportTable* table : allExports) {
+        if (!table || std::strcmp(table->module, moduleName) != 0) continue;
+        const auto found = std::ranges::find_if(table->exports, [&](auto& e) { return !std::strcmp(e.name, name); });
+        if (found != table->exports.end()) return found->function;
+    }
+    return nullptr;
+}
+
+BOOL FreeLibrary(HMODULE module) { return module != nullptr; }
+
+namespace testing {
+
+void HideModule(const char* name) {
+    const std::lock_guard guard(planLock);
+    hiddenModules.insert(LowerCase(name));
+}
+
+void HideFunction(const char* name) {
+    const std::lock_guard guard(planLock);
+    hiddenFunctions.insert(name);
+}
+
+void FailCall(const char* function, int call, int times) {
+    const std::lock_guard guard(planLock);
+    plannedFailures[function] = {.before = call - 1, .times = times};
+    failuresPlanned = true;
+}
+
+void Reset() {
+    const std::lock_guard guard(planLock);
+    hiddenModules.clear();
+    hiddenFunctions.clear();
+    plannedFailures.clear();
+    failuresPlanned = false;
+}
+
+}  // namespace testing
+
+}  // namespace win
