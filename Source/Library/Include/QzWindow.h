@@ -1,0 +1,39 @@
+#pragma once
+
+#include "QzTypes.h"
+
+// The main window. Settings made before the library starts take effect when it opens.
+namespace qz {
+
+int SetMainWindowCaption(const char* text);
+int SetWindowIconResource(int id);
+
+int ChangeWindowMode(bool windowed);  // or full screen; the result of making the screen anew
+bool IsWindowedMode();
+
+// How the frame looks, a row of the style table: 2 no frame at all, 7 with a maximise box. -1 above 11.
+int SelectWindowStyleMode(unsigned mode);
+int SetWindowResizable(bool resizable, bool scaleWithWindow);
+int SetWindowScale(double x, double y = -1);  // `y` not above 0 takes `x`
+double GetWindowScale(double* x = nullptr, double* y = nullptr);
+int RequestWindowPosition(int x, int y);
+int GetMainWindowPosition(int* x, int* y);
+
+int SetCursorVisible(int visible);  // 1 shows it, 0 hides it, -1 applies the current choice again
+bool GetCursorVisibleFlag();
+
+int SetRunInBackgroundFlag(bool run);
+bool GetRunInBackgroundFlag();
+
+bool IsWindowActive();
+bool IsWindowCloseRequested();  // the player asked to close the window
+win::HWND GetMainWindowHandle();
+
+// What the program wants to see of the window's messages. Returning true keeps a message from the library.
+using WindowMessageHook = bool (*)(win::HWND window, unsigned message, win::WPARAM wParam, win::LPARAM lParam);
+int SetWindowMessageHook(WindowMessageHook hook);
+
+// Messages of this dialog go to it while the library pumps.
+int SetModelessDialogHandle(win::HWND dialog);
+
+}  // namespace qz

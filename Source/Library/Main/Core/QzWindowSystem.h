@@ -1,0 +1,65 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "QzSystem.h"
+#include "QzWindow.h"
+
+// What the areas of the library ask of the window system and of the running program.
+namespace qz {
+
+int InitializeLibraryUnlocked();
+int TerminateLibraryUnlocked();
+int PumpWindowMessagesUnlocked();
+bool IsLibraryStarted();
+bool IsLibraryStarting();
+
+// Library operations call this before they work. It returns when the window is active or the program may run in the
+// background: 0, or -1 when the end was requested while it waited.
+int WaitWhileInactive();
+bool NeedsInactiveWait();
+
+// Once true the program is ending: loops and restores stop.
+bool IsEndRequested();
+int RequestLibraryEnd();
+int ClearEndRequest();
+bool IsClosingForDisplayChange();
+
+// The last error that the log was given.
+int SetLastErrorInfo(int errorCode, std::u16string_view text);
+
+// Logs the text, ends the library and the process with exit code -1.
+[[noreturn]] void ExitWithError(std::u16string_view text);
+
+int StartCom();
+int StopCom();
+int CreateMainWindow();  // -1 on failure
+int DestroyMainWindow();
+int LogSystemInfo();
+
+win::HWND GetOutputWindowHandle();  // the window that drawing presents to
+int ApplyWindowStyle(bool centre);
+int OnWindowSized();
+int ApplyDragAcceptFiles();
+int EnableDesktopComposition(bool enable);
+void ForceForegroundWindow(win::HWND window, bool makeTopmost);
+int GetToolbarWindowHeight();  // 0: this program has no toolbar
+
+struct ClientArea {
+    RECT onScreen;           // the client area in screen coordinates
+    RECT maximizedOnScreen;  // that of the maximised window
+    bool minimized = false;
+    bool maximized = false;
+    bool scalesWithWindow = true;  // the picture grows with the window
+    bool changingMode = false;     // between window and full screen
+};
+const ClientArea& GetClientArea();
+
+int ScreenToDrawCoordinates(int x, int y, int* drawX, int* drawY);  // 0
+bool IsCursorInClientArea();
+
+int GetOsVersionCode();  // 268 Windows 10, 269 Windows 11; larger is newer
+int GetProcessorCount();
+
+}  // namespace qz
