@@ -12,10 +12,13 @@
 
 namespace win {
 
+extern const ExportTable shcoreExports, threadExports;
+
 namespace {
 
 const ExportTable* const allExports[] = {
-    nullptr,  // the end
+    &shcoreExports,
+    &threadExports,
 };
 
 struct Plan {
@@ -53,7 +56,7 @@ HMODULE LoadLibraryA(const char* name) {
     const std::lock_guard guard(planLock);
     if (hiddenModules.contains(wanted)) return nullptr;
     for (const ExportTable* table : allExports) {
-        if (table && wanted == table->module) return reinterpret_cast<HMODULE>(const_cast<char*>(table->module));
+        if (wanted == table->module) return reinterpret_cast<HMODULE>(const_cast<char*>(table->module));
     }
     return nullptr;
 }
@@ -69,7 +72,7 @@ FARPROC GetProcAddress(HMODULE module, const char* name) {
     const std::lock_guard guard(planLock);
     if (!module || hiddenFunctions.contains(name)) return nullptr;
     for (const ExportTable* table : allExports) {
-        if (!table || std::strcmp(table->module, moduleName) != 0) continue;
+        if (std::strcmp(table->module, moduleName) != 0) continue;
         const auto found = std::ranges::find_if(table->exports, [&](auto& e) { return !std::strcmp(e.name, name); });
         if (found != table->exports.end()) return found->function;
     }

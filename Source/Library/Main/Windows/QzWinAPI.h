@@ -1,0 +1,49 @@
+#pragma once
+
+#include <atomic>
+
+#include "kernel.h"
+
+// The library finds the Windows functions at run time. QzWinAPI.def lists them.
+namespace qz {
+
+// A slot for each function, with its Windows name and signature. Null when the system lacks it.
+struct WinApiTable {
+#define MODULE(name)
+#define FUNCTION(name) decltype(&win::name) name = nullptr;
+#define TEXT_FUNCTION(name) FUNCTION(name##W)
+#include "QzWinAPI.def"
+#undef MODULE
+#undef FUNCTION
+#undef TEXT_FUNCTION
+};
+
+int LoadWinApiTable();     // 0; does nothing when the table is loaded
+int ReleaseWinApiTable();  // 0; does nothing when it is not
+
+extern WinApiTable winApiTable;
+extern std::atomic<bool> winApiTableLoaded;
+const WinApiTable& LoadWinApiTableOnDemand();
+
+// The table, loaded when it wasn't.
+inline const WinApiTable& WinApi() {
+    return winApiTableLoaded.load(std::memory_order_acquire) ? winApiTable : LoadWinApiTableOnDemand();
+}
+
+// Calls a slot of the table with the function's own parameters.
+template <auto slot>
+struct WinApiCall;
+template <class Result, class... Parameters, Result (*WinApiTable::*slot)(Parameters...)>
+struct WinApiCall<slot> {
+    Result operator()(Parameters... arguments) const { return (WinApi().*slot)(arguments...); }
+};
+
+#define MODULE(name)
+#define FUNCTION(name)
+#define TEXT_FUNCTION(name) inline constexpr WinApiCall<&WinApiTable::name##W> Win##name;
+#include "QzWinAPI.def"
+#undef MODULE
+#undef FUNCTION
+#undef TEXT_FUNCTION
+
+}  // namespace qz
