@@ -1,23 +1,43 @@
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 #include <string>
-#include <string_view>
+#include <vector>
 
 #include "QzTypes.h"
 
-// Files for reading, loose or inside archives alike.
+// The files of a game, loose or inside archives. An archive looks like a folder: "Data/Map.png" is the file "Map.png"
+// of the archive "Data.qza", or the loose file, whichever the priority names first. Paths are in the narrow char code.
 namespace qz {
 
-// A File handle for ReadFileHandle and ReleaseHandle; 0 when the file can't be opened.
-int OpenFileRead(const char* path);
+int OpenFileRead(const char* path);  // a File handle; 0 when the file can't be opened
 int CloseFileRead(int handle);
 
-// The bytes read; fewer than asked at the end of the file, -1 for a bad handle.
+// The bytes read, fewer than asked at the end of the file; -1 for a bad handle.
 int64_t ReadFileHandle(void* buffer, int64_t size, int handle);
 
-// -1 when the file can't be opened.
-int64_t GetFileSizeByPath(const char* path);
+int64_t GetFileSizeByPath(const char* path);  // -1 when the file can't be opened
+
+struct FileInfo {
+    std::string name;
+    bool isDirectory = false;
+    int64_t size = 0;
+    DateData created, written;
+};
+
+// What a pattern such as "Data/*.png" finds in its folder, or in its archive alone when there is one.
+std::vector<FileInfo> FindFileInfo(const char* pattern);
+
+// Settings of the archives, made before the first file is read. All give 0.
+int SetUseArchive(bool use);
+int SetArchiveExtension(const char* extension);  // without the dot; empty: "qza"
+int SetArchiveKeyString(const char* key);        // null: the format's own key
+enum class ArchivePriority { ArchiveFirst, FolderFirst };
+int SetArchivePriority(ArchivePriority priority);
+
+// Reads a whole archive into memory, where it stays until it is released; -1 when it can't be opened. In the background
+// the call returns at once, and the first use of the archive waits for the rest.
+int PreloadArchive(const char* path, bool inBackground = false);
+int ReleasePreloadedArchive(const char* path);
 
 }  // namespace qz

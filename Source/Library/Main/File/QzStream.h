@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -12,45 +14,18 @@
 // look like folders. Paths are UTF-16.
 namespace qz {
 
-struct FindInfo {
-    std::u16string name;
-    bool isDirectory = false;
-    int64_t size = 0;
-    DateData created;
-    DateData written;
-};
-
 enum class SeekOrigin { Start, Current, End };
 
-struct StreamFunctions {
-    intptr_t (*Open)(const char16_t* path, bool useCache, bool blockRead, bool asynchronous);  // 0 on failure
-    int (*Close)(intptr_t stream);
-    int64_t (*Tell)(intptr_t stream);
-    int (*Seek)(intptr_t stream, int64_t offset, SeekOrigin origin);
-    size_t (*Read)(void* buffer, size_t elementSize, size_t count, intptr_t stream);  // whole elements read
-    int (*Eof)(intptr_t stream);        // not 0 once a read has hit the end
-    int (*IdleCheck)(intptr_t stream);  // 0 while an asynchronous read runs
-    int (*IsInArchive)(intptr_t stream);
-    int (*ChangeDir)(const char16_t* path);
-    std::u16string (*GetDir)();
-    intptr_t (*FindFirst)(const char16_t* pattern, FindInfo* info);  // -1 on failure; info may be null
-    int (*FindNext)(intptr_t find, FindInfo* info);                  // -1 when there is no more
-    int (*FindClose)(intptr_t find);
-};
-
-// The table in force. Null installs the default one.
-int SetStreamFunctions(const StreamFunctions* functions);
-const StreamFunctions& GetStreamFunctions();
-
-// What picture and sound readers read from: a file through the table in force, or a memory image.
+// What pictures, sounds and movies are read from: a loose file, a file of an archive, or a memory image.
 class DataStream {
 public:
     virtual ~DataStream() = default;
     virtual int64_t Tell() = 0;
-    virtual int Seek(int64_t offset, SeekOrigin origin) = 0;
-    virtual size_t Read(void* buffer, size_t elementSize, size_t count) = 0;
-    virtual bool Eof() = 0;
-    virtual bool IdleCheck() { return true; }
+    virtual int Seek(int64_t offset, SeekOrigin origin) = 0;                  // 0; stops at either end of the data
+    virtual size_t Read(void* buffer, size_t elementSize, size_t count) = 0;  // the whole elements read
+    virtual bool Eof() = 0;                                                   // true once a read has met the end
+    virtual bool IdleCheck() { return true; }                                 // false while an asynchronous read runs
+    virtual bool IsInArchive() { return false; }
 };
 
 // A read cursor over a memory image that somebody else owns. A read with less than one element left copies the rest
@@ -70,19 +45,62 @@ private:
     bool eof_ = false;
 };
 
-// The whole file, loose or from an archive; false when it can't be opened or read.
-bool ReadWholeFile(const char16_t* path, std::vector<uint8_t>& data);
+struct FindInfo {
+    std::u16string name;
+    bool isDirectory = false;
+    int64_t size = 0;
+    DateData created, written;
+};
 
-// An absolute path with "\\" between its elements, from `directory` or else the current one.
+struct StreamMode {
+    bool useCache = false;      // a thread reads ahead
+    bool asynchronous = false;  // reads return at once; their data is there when IdleCheck says so
+};
+
+struct StreamFunctions {
+    std::unique_ptr<DataStream> (*Open)(const std::u16string& path, StreamMode mode);  // null when that fails
+    int (*ChangeDir)(const std::u16string& path);
+    std::u16string (*GetDir)();
+    std::vector<FindInfo> (*Find)(const std::u16string& pattern);  // what matches in one folder
+    bool operator==(const StreamFunctions&) const = default;
+};
+
+// The table in force. Null installs the default one, with archives or without.
+int SetStreamFunctions(const StreamFunctions* functions);
+const StreamFunctions& GetStreamFunctions();
+
+inline std::unique_ptr<DataStream> StreamOpen(const std::u16string& path, StreamMode mode = {}) {
+    return GetStreamFunctions().Open(path, mode);
+}
+
+// The whole file; nothing when it can't be opened or read.
+std::optional<std::vector<uint8_t>> ReadWholeFile(const std::u16string& path);
+
+// The process's current directory. Setting it gives 0 or -1.
+int SetCurrentDir(const std::u16string& path);
+std::u16string GetCurrentDir();
+
+// An absolute path with "\\" between its elements, taken from `directory` or else the table's current one.
 std::u16string MakeFullPath(std::u16string_view path, const std::u16string* directory = nullptr);
 
-// Files for writing. Each returns 0 or -1; a failed or short write is a failure.
+struct DirAndFileName {
+    std::u16string_view directory, fileName;
+};
+DirAndFileName SplitDirAndFileName(std::u16string_view path);
+
+struct FileNameAndExt {
+    std::u16string_view baseName, extension;
+};
+FileNameAndExt SplitFileNameAndExt(std::u16string_view path);  // of the last element alone
+
+// A file for writing. A failed or short write is a failure.
 class WriteOnlyFile {
 public:
-    explicit WriteOnlyFile(const char16_t* path);  // replaces the file
-    ~WriteOnlyFile();
-    WriteOnlyFile(const WriteOnlyFile&) = delete;
-    WriteOnlyFile& operator=(const WriteOnlyFile&) = delete;
+    explicit WriteOnlyFile(const std::u16string& path);  // replaces the file
+    explicit WriteOnlyFile(win::HANDLE file) : file_(file) {}
+    ~WriteOnlyFile() { Close(); }
+    WriteOnlyFile(WriteOnlyFile&& other) noexcept;
+    WriteOnlyFile& operator=(WriteOnlyFile&&) = delete;
 
     bool IsOpen() const { return file_ != nullptr; }
     int Write(const void* data, size_t size);
@@ -90,9 +108,25 @@ public:
     int Close();  // -1 also when an earlier write failed
 
 private:
-    void* file_ = nullptr;
+    win::HANDLE file_ = nullptr;
     bool failed_ = false;
 };
-int DeleteFileByPath(const char16_t* path);
+int DeleteFileByPath(const std::u16string& path);  // 0
+
+// A new file in the folder for temporary files, whose name ends in `extension` when one is given.
+struct TempFile {
+    std::u16string path;
+    WriteOnlyFile file;
+};
+std::optional<TempFile> CreateTempFile(std::u16string_view extension = {});
+
+// A time as files carry it (100 ns units since 1601, universal time) in local time.
+DateData ConvertFileTimeToLocalDate(uint64_t fileTime);
+
+// Steps of the library's start and end. File handles and archives work before the start as well.
+int InitializeFileHandles();
+int TerminateFileHandles();
+int InitializeArchiveLayer();
+int TerminateArchiveLayer();
 
 }  // namespace qz
