@@ -1,0 +1,19 @@
+#pragma once
+
+#include <algorithm>
+
+#include "QzTypes.h"
+
+namespace qz {
+
+// Cuts `rect` down to what lies within `bounds`. What misses them becomes empty, and stays within them.
+inline void ClipRectToBounds(RECT& rect, const RECT& bounds) {
+    rect.right = std::clamp(std::max(rect.right, rect.left), bounds.left, bounds.right);
+    rect.bottom = std::clamp(std::max(rect.bottom, rect.top), bounds.top, bounds.bottom);
+    rect.left = std::clamp(rect.left, bounds.left, bounds.right);
+    rect.top = std::clamp(rect.top, bounds.top, bounds.bottom);
+}
+
+inline bool IsEmptyRect(const RECT& rect) { return rect.left >= rect.right || rect.top >= rect.bottom; }
+
+}  // namespace qz
