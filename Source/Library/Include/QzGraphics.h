@@ -1,0 +1,209 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+
+#include "QzColor.h"
+#include "QzTypes.h"
+
+// Pictures, shapes and the screen. A graph is a picture under a handle. Positions are pixels of the draw target, angles
+// are radians, clockwise on the screen. Colours of shapes come from PackScreenColor. Every function that returns an int
+// returns 0 or a handle, and -1 on failure, unless it says otherwise. Drawing waits while the window is inactive.
+namespace qz {
+
+// How new pixels meet those that are there. The parameter, 0 to 255, is the strength.
+enum class BlendMode : int {
+    None = 0,  // the alpha of the graph still counts
+    Alpha = 1,
+    Add = 2,
+    Subtract = 3,
+    Multiply = 4,              // whatever the parameter
+    InvertedAdd = 5,           // a step of subtraction on devices that can't subtract
+    InvertedAlpha = 10,        // Alpha with the colours inverted; software only
+    MultiplyByParameter = 11,  // from no effect at 0 to Multiply at 255; software only
+    Replace = 14,              // colour and alpha as they are; devices only
+};
+
+enum class SamplingFilter : int { Nearest = 0, Bilinear = 1, Anisotropic = 2 };
+
+// The draw targets that aren't graphs. What goes to the back screen is seen when it is presented; the front screen is
+// presented by itself, some 30 times a second.
+inline constexpr int backScreen = -2;
+inline constexpr int frontScreen = -4;
+
+// Before the library starts: what draws.
+
+int EnableHardwareAcceleration(bool enable);  // false: software draws, whatever else is chosen
+int SetAllowDirect3D11(bool allow);
+int EnableHardwareForDirect3D9(bool enable);
+int SelectGraphicsApi(int type);  // 0, 1 Direct3D 9; 2 its extended form; 3 the newest there is
+bool IsHardwareDrawing();
+
+// Screen.
+
+// Before the start the values are kept for it. Later the whole screen is made anew, and every graph, mask and font is
+// deleted; -2 when it ended up with a mode that was not asked for.
+int RequestScreenMode(int width, int height, int colorBits, int refreshRate);
+int GetScreenMode(int* width, int* height, int* colorBits);
+int GetScreenColorBits();
+int SetVSyncWait(bool wait);  // before the start
+bool GetVSyncWait();
+
+int GetDisplayCount();
+int SelectDisplayIndex(int index);  // for full screen; -1: the one with the mouse
+int GetDisplayRefreshRate();        // in Hz; -1 when unknown
+
+// How full screen fits the picture onto the display.
+enum class FullScreenFit : int {
+    None = 0,     // the display keeps its mode, the picture is scaled
+    Desktop = 1,  // the same while the display is large enough, else as Largest
+    Exact = 2,    // a display mode of the picture's size, or a multiple of it
+    Largest = 3   // the largest display mode, the picture scaled
+};
+int SetFullScreenFitMode(FullScreenFit fit);
+int SetFullScreenScalingFilter(SamplingFilter filter);
+
+int PresentBackScreenDirect();  // shows the back screen; once a frame
+
+// Where and how to draw.
+
+int SelectDrawTarget(int target);  // a graph made as a render target, or a screen; resets the draw area
+int GetDrawTarget();
+int SetDrawClipRect(int x1, int y1, int x2, int y2);  // only pixels before x2 and y2 are drawn
+int GetDrawClipRect(RECT* area);
+
+// Fills the draw target, or a part of it, with the background colour.
+int ClearDrawTarget(const RECT* area = nullptr);
+
+int ChangeDrawBlendMode(BlendMode mode, int parameter);
+int GetBlendModeState(BlendMode* mode, int* parameter);
+int SetBrightColor(int red, int green, int blue);  // multiplies whatever is drawn
+int SetSamplingFilter(SamplingFilter filter);
+
+// Making and deleting graphs.
+
+int LoadGraphFile(const char* path);               // a picture or a movie
+int ReloadGraphFile(const char* path, int graph);  // into a graph of the same size
+int LoadBlendImageGraph(const char* path);         // for DrawGraphWithBlendImage
+
+// A picture file that lies in memory. The bytes are not needed afterwards.
+int CreateGraphFromImageInMemory(std::span<const uint8_t> image, std::span<const uint8_t> alphaImage = {});
+int RecreateGraphFromImageInMemory(std::span<const uint8_t> image, int graph, std::span<const uint8_t> alphaImage = {});
+// Cut into cells, row by row, one for each of `graphs`.
+int CreateDivGraphFromImageInMemory(std::span<const uint8_t> image, int columns, int rows, int cellWidth,
+                                    int cellHeight, std::span<int> graphs);
+
+int MakeEmptyGraph(int width, int height);
+int CreateRenderTargetGraph(int width, int height, bool alpha);  // software has none with alpha
+
+// A new graph that shows a part of another one and shares its pixels. It is cut at the edges of the other.
+int CreateDerivedGraph(int x, int y, int width, int height, int graph);
+
+int DeleteGraphHandle(int handle);  // a handle of any type
+int DeleteAllGraphHandles();
+int SetNewGraphsDeletable(bool deletable);  // whether DeleteAllGraphHandles takes graphs made from now on
+bool GetNewGraphsDeletable();
+int GetGraphHandleCount();
+bool IsGraphHandleValid(int graph);
+int QueryGraphSize(int graph, int* width, int* height);  // or that of a screen
+
+// What later loads do.
+int EnableAlphaImageFileLoad(bool enable);    // "name_a.png" gives the alpha of "name.png"
+int EnablePaletteGraphs(bool enable);         // pictures of 256 colours may keep their palette
+int EnableColorKeyTransparency(bool enable);  // pixels of the transparent colour are left out
+int SetTransparentColor(int red, int green, int blue);
+int QueryTransparentColor(int* red, int* green, int* blue);
+
+// Called when a device was lost and its graphs must be made again. Null installs the library's own way: every graph is
+// loaded again from where it came.
+int InstallGraphRestoreHandler(int (*handler)());
+
+// Changing graphs.
+
+int FillGraphColor(int graph, int red, int green, int blue, int alpha);
+int FillGraphRect(int graph, int x, int y, int width, int height, int red, int green, int blue, int alpha);
+int CaptureDrawTargetToGraph(int x1, int y1, int x2, int y2, int graph);  // a graph of exactly that size
+
+// Movies on graphs. 0 for a graph without a movie.
+
+int PlayGraphMovie(int graph, int playType = 1);  // 1 once, 3 over and over, -1 as before
+int PauseGraphMovie(int graph);
+int SeekGraphMovie(int graph, int milliseconds);
+int GetGraphMovieState(int graph);  // 1 while it plays
+int GetGraphMovieTotalFrames(int graph);
+int64_t GetGraphMovieFrameTime(int graph);       // in microseconds
+int64_t GetGraphMoviePosition(int graph);        // in milliseconds
+int SetGraphMovieVolume(int graph, int volume);  // 0 to 10000, in hundredths of a decibel above -100 dB
+int SetGraphMovieSpeed(int graph, double rate);
+
+// Drawing graphs. `transparent`: their alpha or transparent colour counts.
+
+int DrawGraphAt(int x, int y, int graph, bool transparent);
+int DrawGraphAtF(float x, float y, int graph, bool transparent);
+int DrawGraphMirrored(int x, int y, int graph, bool transparent, bool mirrorX, bool mirrorY);
+int DrawGraphStretched(int x1, int y1, int x2, int y2, int graph, bool transparent);
+int DrawGraphStretchedF(float x1, float y1, float x2, float y2, int graph, bool transparent);
+
+int DrawGraphPart(int x, int y, int sourceX, int sourceY, int width, int height, int graph, bool transparent,
+                  bool mirrorX = false, bool mirrorY = false);
+int DrawGraphPartF(float x, float y, int sourceX, int sourceY, int width, int height, int graph, bool transparent,
+                   bool mirrorX = false, bool mirrorY = false);
+int DrawGraphPartStretchedF(float x1, float y1, float x2, float y2, int sourceX, int sourceY, int width, int height,
+                            int graph, bool transparent);
+
+// The centre of the graph at (x, y).
+int DrawGraphRotatedF(float x, float y, double scale, double angle, int graph, bool transparent, bool mirrorX = false,
+                      bool mirrorY = false);
+// The point (centerX, centerY) of the graph at (x, y). The second is less exact.
+int DrawGraphRotatedEx(int x, int y, int centerX, int centerY, double scaleX, double scaleY, double angle, int graph,
+                       bool transparent, bool mirrorX = false, bool mirrorY = false);
+int DrawGraphRotatedFastEx(float x, float y, int centerX, int centerY, float scaleX, float scaleY, float angle,
+                           int graph, bool transparent, bool mirrorX = false, bool mirrorY = false);
+
+// The corners in the order top left, top right, bottom right, bottom left of the graph.
+int DrawGraphQuadF(float x1, float y1, float x2, float y2, float x3, float y3, float x4, float y4, int graph,
+                   bool transparent);
+
+// Laid out like tiles over the rectangle.
+int FillRectWithTiledGraph(int x1, int y1, int x2, int y2, int scrollX, int scrollY, double scale, double angle,
+                           int graph, bool transparent);
+
+// Shows the pixels whose blend image is brighter than the border, fading in over a range of so many values.
+int DrawGraphWithBlendImage(int x, int y, int graph, bool transparent, int blendGraph, int borderPosition,
+                            int borderRange);
+
+// Shapes.
+
+int DrawLineSegment(int x1, int y1, int x2, int y2, uint32_t color, int thickness = 1);
+int DrawRectangle(int x1, int y1, int x2, int y2, uint32_t color, bool fill);  // before x2 and y2
+int DrawTriangleShape(int x1, int y1, int x2, int y2, int x3, int y3, uint32_t color, bool fill);
+// With another thickness than 1 a ring, whatever `fill` says.
+int DrawCircleShape(int x, int y, int radius, uint32_t color, bool fill, int thickness = 1);
+int DrawEllipse(int x, int y, int radiusX, int radiusY, uint32_t color, bool fill, int thickness = 1);
+
+// Saving.
+
+enum class ImageFileType { Bmp, Jpeg, Png, Dds };
+struct ImageFileOptions {
+    ImageFileType type = ImageFileType::Png;
+    int jpegQuality = 80;
+    int pngLevel = -1;  // 0 to 9; -1 as the library finds best
+};
+
+// From (x1, y1) to before (x2, y2). -1 also when the file can't be written whole.
+int SaveDrawTargetToImageFileByName(int x1, int y1, int x2, int y2, const char* path, const ImageFileOptions& options);
+int SaveGraphToImageFileByName(int graph, int x1, int y1, int x2, int y2, const char* path,
+                               const ImageFileOptions& options);
+int SaveGraphAsPng(int graph, int x1, int y1, int x2, int y2, const char* path, int level = -1);
+int SaveDrawTargetAsJpeg(int x1, int y1, int x2, int y2, const char* path, int quality);
+
+// Soft images: pictures outside the graphics device, which outlive it and every change of the screen mode.
+
+int MakeSoftImageXRGB8(int width, int height);
+int CaptureDrawTargetToSoftImage(int x1, int y1, int x2, int y2, int softImage);  // to its top left
+int MakeGraphFromSoftImageHandle(int softImage);
+int DeleteSoftImageHandle(int softImage);
+int DeleteAllSoftImageHandles();
+
+}  // namespace qz

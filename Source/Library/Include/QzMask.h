@@ -1,0 +1,22 @@
+#pragma once
+
+// The mask screen: a layer over the draw target, one byte a pixel. While it is on, drawing changes only the pixels
+// whose byte is 0. It is filled, or put together from masks, which are pictures of which only the blue part counts.
+// Every function that returns an int returns 0 or a handle, and -1 on failure.
+namespace qz {
+
+int SetupMaskScreen();  // makes it, of the screen's size, and switches it on
+int CloseMaskScreen();
+int EnableMaskScreen(bool enable);
+bool GetUseMaskScreenFlag();
+int ClearMaskScreen(bool protect);  // false: everything can be drawn on; true: nothing
+
+int LoadMaskImageFile(const char* path);
+int DeleteMaskHandle(int mask);
+int DeleteAllMaskHandles();
+int QueryMaskSize(int* width, int* height, int mask);
+
+enum class MaskCombination : int { And = 0, Or = 1, Copy = 2 };
+int PutMaskOnMaskScreen(int x, int y, int mask, MaskCombination combination);
+
+}  // namespace qz
