@@ -2,7 +2,9 @@
 
 #include <atomic>
 
+#include "gdi.h"
 #include "kernel.h"
+#include "user.h"
 
 // The library finds the Windows functions at run time. QzWinAPI.def lists them.
 namespace qz {
