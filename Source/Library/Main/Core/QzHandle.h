@@ -60,10 +60,15 @@ struct HandleRecordType {
     bool (*keep)(HandleHeader* record);  // null, or called before a record is deleted; true keeps it alive
 };
 
+// Names its own handle, so that a look-up never touches a record that another thread may be deleting.
+struct HandleSlot {
+    std::atomic<int> handle = 0;
+    std::atomic<HandleHeader*> record = nullptr;  // null in an empty slot
+};
+
 struct HandleTypeManager {
-    HandleHeader** slots = nullptr;  // null while the type is not registered
-    int maximum = 0;
-    int typeBits = 0;
+    HandleSlot* slots = nullptr;
+    int maximum = 0;  // 0 while the type is not registered
     int count = 0;
     int lowestUsed = 0;
     int highestUsed = 0;
@@ -71,27 +76,25 @@ struct HandleTypeManager {
     HandleRecordType record{};
     std::u16string_view name;
     LibCriticalSection lock;
+
+    HandleHeader* Find(int handle) const {
+        const int slot = handle & handleSlotMask;
+        if (slot >= maximum || slots[slot].handle.load(std::memory_order_acquire) != handle) return nullptr;
+        return slots[slot].record.load(std::memory_order_relaxed);
+    }
 };
 
 extern HandleTypeManager handleTypes[32];
 
 // The record, or null when the handle is not valid. Takes no lock.
 inline HandleHeader* FindHandleRecord(int handle) {
-    if (handle < 0) return nullptr;
-    const HandleTypeManager& type = handleTypes[handle >> handleTypeShift];
-    const int slot = handle & handleSlotMask;
-    if (slot >= type.maximum) return nullptr;
-    HandleHeader* record = type.slots[slot];
-    return record && record->handle == handle ? record : nullptr;
+    return handle < 0 ? nullptr : handleTypes[handle >> handleTypeShift].Find(handle);
 }
 
 // The record of a handle of this type, or null. `Record` derives from HandleHeader and names its `type`.
 template <class Record>
 Record* FindHandleRecord(int handle) {
-    if ((handle & ~(handleCheckMask | handleSlotMask)) != static_cast<int>(Record::type) << handleTypeShift) {
-        return nullptr;
-    }
-    return static_cast<Record*>(FindHandleRecord(handle));
+    return static_cast<Record*>(handleTypes[static_cast<int>(Record::type)].Find(handle));
 }
 
 // 0, or -1 when the type is registered already or memory runs out.

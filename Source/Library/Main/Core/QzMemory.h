@@ -21,7 +21,14 @@ void* ReallocLibMemory(void* block, size_t size, std::source_location caller = s
 void FreeLibMemory(void* block);
 
 int GetLibMemoryBlockCount();
-size_t GetLibMemoryTotalSize();
+size_t GetLibMemoryTotalSize();  // the sum of what was asked for
+
+int DumpLibMemory();   // lists every block in the log
+int CheckLibMemory();  // returns only when both heaps are sound; a damaged one stops the process
+int TickLibMemory();   // once a frame
+
+// Gives everything back, blocks in use as well. The next allocation starts anew.
+int TerminateLibMemory();
 
 struct LibMemoryDeleter {
     void operator()(void* block) const { FreeLibMemory(block); }

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+
+// Loads that run beside the game, on loader threads. A handle counts its loads as pending until they have run; whoever
+// needs it earlier makes its load finish first. What only the main thread may do, a load asks the main thread for.
+//
+// The threads start and stop with the main window. No loader of this program queues its loads yet, so they sleep.
+namespace qz {
+
+int SetupAsyncLoad(uint32_t mainThreadId);  // 0, or -1 when it is set up already
+int StartAsyncLoadThreads(int processors);  // 0, or -1 when a thread can't be made
+int StopAsyncLoadThreads();                 // 0 once every thread has ended; loads that didn't begin stay queued
+int TerminateAsyncLoad();                   // 0, or -1 when it isn't set up
+
+// How many loads may run at once: 1 to 32; one less than there are processors when nobody sets it.
+int SetAsyncLoadThreadCount(int count);
+
+// Queues a load of this handle. It runs on a loader thread, and its result becomes the handle's `loadResult`. Gives the
+// job's number, or -1 when the handle is not valid or too many loads wait.
+int AddAsyncLoadJob(int handle, std::function<int()> load);
+
+// Takes a job out of the queue. 0, -1 when there is no such job, -2 when it runs already.
+int RemoveAsyncLoadJob(int job);
+
+// For the main thread: returns 0 when the job has run, -1 when there is no such job.
+int FinishAsyncLoadJobNow(int job);
+int GetAsyncLoadJobCount();
+
+// For a load: runs the call on the main thread and gives its result; -1 on any other thread.
+int RequestMainThreadCall(std::function<int()> call);
+
+// Runs such calls for up to 2 ms. 0, or -1 on any other than the main thread.
+int ServeMainThreadRequests();
+bool IsMainThread();
+
+}  // namespace qz
