@@ -1,5 +1,7 @@
 #pragma once
 
+#include <ctime>
+
 #include "types.h"
 
 // The system's own functions: handles, threads, waiting, clocks, memory and what is known of the machine.
@@ -8,13 +10,115 @@ namespace win {
 // What a HANDLE points to. CloseHandle deletes it.
 struct KernelObject {
     virtual ~KernelObject() = default;
+    virtual bool Wait(DWORD) { return false; }  // false when the time ran out first
 };
 
-BOOL CloseHandle(HANDLE object);
+inline constexpr DWORD INFINITE = 0xFFFFFFFF;
+inline constexpr DWORD WAIT_OBJECT_0 = 0;
+inline constexpr DWORD WAIT_TIMEOUT = 258;
 
+BOOL CloseHandle(HANDLE object);
+DWORD WaitForSingleObject(HANDLE object, DWORD milliseconds);
+
+// Threads. A thread can suspend itself only, or begin suspended.
+inline constexpr DWORD CREATE_SUSPENDED = 4;
+inline constexpr int THREAD_PRIORITY_LOWEST = -2;
+inline constexpr int THREAD_PRIORITY_BELOW_NORMAL = -1;
+inline constexpr int THREAD_PRIORITY_NORMAL = 0;
+inline constexpr int THREAD_PRIORITY_HIGHEST = 2;
+
+HANDLE CreateThread(void* security, size_t stackSize, DWORD (*start)(void*), void* parameter, DWORD flags, DWORD* id);
+HANDLE GetCurrentThread();
 DWORD GetCurrentThreadId();
+DWORD SuspendThread(HANDLE currentThread);  // the suspend count before the call, like the next
+DWORD ResumeThread(HANDLE thread);
+BOOL SetThreadPriority(HANDLE thread, int priority);
 void Sleep(DWORD milliseconds);
 
+HANDLE CreateEventA(void* security, BOOL manualReset, BOOL initiallySet, const char* name);
+BOOL SetEvent(HANDLE event);
+BOOL ResetEvent(HANDLE event);
+
+DWORD GetLastError();
+void SetLastError(DWORD error);
+[[noreturn]] void ExitProcess(UINT exitCode);
+void OutputDebugStringW(const char16_t* text);  // seen when a debugger runs the program
+HMODULE GetModuleHandleW(const char16_t* name);
+
+// Clocks.
+struct TIMECAPS {
+    UINT wPeriodMin, wPeriodMax;
+};
+BOOL QueryPerformanceFrequency(int64_t* frequency);
+BOOL QueryPerformanceCounter(int64_t* counter);
+DWORD timeGetTime();
+UINT timeGetDevCaps(TIMECAPS* capabilities, UINT size);
+UINT timeBeginPeriod(UINT period);
+UINT timeEndPeriod(UINT period);
+
+// Dates. A file time counts units of 100 ns since 1601.
+struct FILETIME {
+    DWORD dwLowDateTime = 0, dwHighDateTime = 0;
+};
+struct SYSTEMTIME {
+    WORD wYear, wMonth, wDayOfWeek, wDay, wHour, wMinute, wSecond, wMilliseconds;
+};
+FILETIME ToFileTime(const timespec& time);  // for the file functions of this layer
+void GetLocalTime(SYSTEMTIME* time);
+BOOL FileTimeToLocalFileTime(const FILETIME* time, FILETIME* localTime);
+BOOL FileTimeToSystemTime(const FILETIME* time, SYSTEMTIME* systemTime);
+
+// Memory.
+inline constexpr DWORD MEM_COMMIT = 0x1000;
+inline constexpr DWORD MEM_RELEASE = 0x8000;
+inline constexpr DWORD PAGE_READWRITE = 4;
+
+struct MEMORY_BASIC_INFORMATION {
+    size_t RegionSize;
+};
+void* VirtualAlloc(void* address, size_t size, DWORD type, DWORD protection);
+size_t VirtualQuery(const void* address, MEMORY_BASIC_INFORMATION* information, size_t size);
+BOOL VirtualFree(void* address, size_t size, DWORD type);
+
+using HGLOBAL = void*;
+HGLOBAL GlobalAlloc(UINT flags, size_t size);
+HGLOBAL GlobalFree(HGLOBAL block);
+void* GlobalLock(HGLOBAL block);
+BOOL GlobalUnlock(HGLOBAL block);
+size_t GlobalSize(HGLOBAL block);
+
+// The machine.
+struct SYSTEM_INFO {
+    DWORD dwNumberOfProcessors;
+};
+void GetSystemInfo(SYSTEM_INFO* information);
+
+struct MEMORYSTATUSEX {
+    DWORD dwLength;
+    uint64_t ullTotalPhys, ullAvailPhys;
+};
+struct MEMORYSTATUS {
+    size_t dwTotalPhys, dwAvailPhys;
+};
+BOOL GlobalMemoryStatusEx(MEMORYSTATUSEX* status);
+void GlobalMemoryStatus(MEMORYSTATUS* status);
+
+struct OSVERSIONINFOW {
+    DWORD dwOSVersionInfoSize = sizeof(OSVERSIONINFOW);
+    DWORD dwMajorVersion = 0, dwMinorVersion = 0, dwBuildNumber = 0, dwPlatformId = 0;
+    char16_t szCSDVersion[128] = {};
+};
+inline constexpr DWORD VER_MINORVERSION = 1;
+inline constexpr DWORD VER_MAJORVERSION = 2;
+inline constexpr BYTE VER_GREATER = 2;
+inline constexpr BYTE VER_GREATER_EQUAL = 3;
+
+BOOL GetVersionExW(OSVERSIONINFOW* version);  // never above 6.2
+LONG RtlGetVersion(OSVERSIONINFOW* version);
+uint64_t VerSetConditionMask(uint64_t mask, DWORD type, BYTE condition);
+BOOL VerifyVersionInfoW(OSVERSIONINFOW* wanted, DWORD types, uint64_t mask);
+
 HRESULT SetProcessDpiAwareness(int awareness);
+HRESULT DwmEnableComposition(UINT action);
 
 }  // namespace win

@@ -12,13 +12,14 @@
 
 namespace win {
 
-extern const ExportTable shcoreExports, threadExports;
+extern const ExportTable clockExports, dateExports, dwmapiExports, memoryExports, ntdllExports, shcoreExports,
+    systemExports, threadExports, winmmExports;
 
 namespace {
 
 const ExportTable* const allExports[] = {
-    &shcoreExports,
-    &threadExports,
+    &clockExports,  &dateExports,   &dwmapiExports, &memoryExports, &ntdllExports,
+    &shcoreExports, &systemExports, &threadExports, &winmmExports,
 };
 
 struct Plan {

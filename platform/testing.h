@@ -1,5 +1,8 @@
 #pragma once
 
+#include <cstdint>
+#include <string_view>
+
 // What tests may do to the platform. None of it is used outside of tests.
 namespace win::testing {
 
@@ -13,5 +16,12 @@ void FailCall(const char* function, int call = 1, int times = 1);
 
 // Back to a system where everything works.
 void Reset();
+
+// From now on the clocks go on only when a thread sleeps, and a little with every look at them.
+void SetClock(int64_t milliseconds);
+void SetPerformanceFrequency(int64_t countsPerSecond);  // 0: there is no performance counter
+
+void SetProcessorCount(unsigned count);
+void SetVersion(unsigned platform, unsigned major, unsigned minor, unsigned build, std::u16string_view servicePack);
 
 }  // namespace win::testing

@@ -1,19 +1,18 @@
 #pragma once
 
 #include <cstdint>
+#include <mutex>
 #include <source_location>
 
 #include "QzTypes.h"
 
 namespace qz {
 
-// The library's lock. Its owner may lock it again. It remembers who locked it last, for a look after a hang.
+// The library's lock. Its owner may lock it again. It remembers who locked it last, for a look after a hang. A global
+// one needs no start.
 class LibCriticalSection {
 public:
-    LibCriticalSection();
-    ~LibCriticalSection();
-    LibCriticalSection(const LibCriticalSection&) = delete;
-    LibCriticalSection& operator=(const LibCriticalSection&) = delete;
+    constexpr LibCriticalSection() = default;
 
     void Lock(std::source_location caller = std::source_location::current());
     void Unlock();
@@ -23,7 +22,7 @@ public:
     uint32_t LastThread() const { return lastThread_; }
 
 private:
-    alignas(16) unsigned char section_[64];  // the platform's CRITICAL_SECTION
+    std::recursive_mutex section_;
     const char* lastFile_ = "";
     int lastLine_ = 0;
     uint32_t lastThread_ = 0;
