@@ -1,6 +1,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <cstdio>
 #include <fstream>
 #include <string>
 #include <string_view>
@@ -46,6 +47,13 @@ DWORD GetLastError() { return lastError; }
 void SetLastError(DWORD error) { lastError = error; }
 
 void ExitProcess(UINT exitCode) { _exit(static_cast<int>(exitCode)); }
+
+// Only a debugger sees what is written here.
+void OutputDebugStringW(const char16_t* text) {
+    static const bool beingDebugged = NumberFromProc("/proc/self/status", "TracerPid:") != 0;
+    if (!beingDebugged) return;
+    for (; *text; ++text) std::fputc(*text < 0x80 ? *text : '?', stderr);
+}
 
 HMODULE GetModuleHandleW(const char16_t* name) {
     static char program;
@@ -112,6 +120,7 @@ static const Export kernel32[] = {
     {"GetVersionExW", GetVersionExW},
     {"GlobalMemoryStatus", GlobalMemoryStatus},
     {"GlobalMemoryStatusEx", GlobalMemoryStatusEx},
+    {"OutputDebugStringW", OutputDebugStringW},
     {"VerSetConditionMask", VerSetConditionMask},
     {"VerifyVersionInfoW", VerifyVersionInfoW},
 };

@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "com.h"
 #include "gdi.h"
 #include "kernel.h"
 #include "user.h"

@@ -1,0 +1,36 @@
+#include "com.h"
+
+#include <initializer_list>
+
+#include "failures.h"
+#include "modules.h"
+
+namespace win {
+
+static const std::initializer_list<const ComClass*> classes = {};
+
+HRESULT CoInitializeEx(void*, DWORD) { return MustFail("CoInitializeEx") ? E_FAIL : S_OK; }
+
+void CoUninitialize() {}
+
+HRESULT CoCreateInstance(const GUID& classId, IUnknown*, DWORD, const GUID& interfaceId, void** object) {
+    *object = nullptr;
+    if (MustFail("CoCreateInstance")) return E_FAIL;
+    for (const ComClass* known : classes) {
+        if (known->id != classId) continue;
+        IUnknown* created = known->create();
+        const HRESULT result = created->QueryInterface(interfaceId, object);
+        created->Release();
+        return result;
+    }
+    return REGDB_E_CLASSNOTREG;
+}
+
+static const Export exports[] = {
+    {"CoCreateInstance", CoCreateInstance},
+    {"CoInitializeEx", CoInitializeEx},
+    {"CoUninitialize", CoUninitialize},
+};
+extern const ExportTable comExports{"ole32.dll", exports};
+
+}  // namespace win
