@@ -1,0 +1,112 @@
+#include "paths.h"
+
+#include <dirent.h>
+#include <locale.h>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <wctype.h>
+
+#include <algorithm>
+#include <climits>
+#include <ctime>
+#include <filesystem>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <unordered_map>
+
+#include "unicode.h"
+
+namespace win {
+
+namespace {
+
+std::vector<std::string> ReadFolder(const std::string& path) {
+    std::vector<std::string> names;
+    const std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir(path.c_str()), closedir);
+    while (const dirent* entry = folder ? readdir(folder.get()) : nullptr) names.emplace_back(entry->d_name);
+    return names;
+}
+
+// The names of a folder by their folded texts, kept for as long as the folder's modification time stays.
+struct Listing {
+    timespec modified{};
+    bool settled = false;  // the folder had rested when it was read, so that any later change shows in its time
+    std::unordered_map<std::u16string, std::string> names{};
+};
+std::mutex listingsLock;
+std::unordered_map<std::string, Listing> listings;
+
+// The folder's own spelling of a name, when it has one.
+std::optional<std::string> FindInFolder(const std::string& folder, const std::string& name) {
+    struct stat state;
+    if (stat(folder.c_str(), &state) != 0 || !S_ISDIR(state.st_mode)) return std::nullopt;
+    const std::lock_guard guard(listingsLock);
+    Listing& listing = listings[folder];
+    const timespec& modified = state.st_mtim;
+    if (!listing.settled || modified.tv_sec != listing.modified.tv_sec ||
+        modified.tv_nsec != listing.modified.tv_nsec) {
+        listing = {.modified = modified, .settled = time(nullptr) > modified.tv_sec + 1};
+        auto names = ReadFolder(folder);
+        std::ranges::sort(names);
+        for (auto& spelling : names) listing.names.try_emplace(FoldCase(Utf8ToUtf16(spelling)), std::move(spelling));
+    }
+    const auto found = listing.names.find(FoldCase(Utf8ToUtf16(name)));
+    if (found == listing.names.end()) return std::nullopt;
+    return found->second;
+}
+
+std::string FindSpelling(std::string path) {
+    if (path.empty() || path.size() >= PATH_MAX || access(path.c_str(), F_OK) == 0) return path;
+    const size_t slash = path.rfind('/');
+    std::string folder = slash == path.npos ? "" : FindSpelling(path.substr(0, slash));
+    if (slash != path.npos) folder += '/';
+    const std::string name = path.substr(slash + 1);
+    return folder + FindInFolder(folder.empty() ? "." : folder, name).value_or(name);
+}
+
+}  // namespace
+
+std::u16string FoldCase(std::u16string name) {
+    static const locale_t letters = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+    for (char16_t& c : name) {
+        if (c < 0x80 || !letters) {
+            if (c >= u'a' && c <= u'z') c -= u'a' - u'A';
+        } else if (const wint_t upper = towupper_l(c, letters); upper < 0x10000) {
+            c = static_cast<char16_t>(upper);
+        }
+    }
+    return name;
+}
+
+std::string HostPath(std::u16string_view path) {
+    if (path.size() >= 2 && (path[0] | 0x20) == u'z' && path[1] == u':') {
+        path.remove_prefix(2);
+        if (path.empty()) return "/";
+    }
+    std::string host = Utf16ToUtf8(path);
+    std::ranges::replace(host, '\\', '/');
+    // ".." takes back the element before it, even when no such folder exists.
+    if (host.find("..") != host.npos) host = std::filesystem::path(host).lexically_normal().string();
+    return FindSpelling(std::move(host));
+}
+
+std::u16string WindowsPath(std::string_view hostPath) {
+    std::u16string path = u"Z:" + Utf8ToUtf16(hostPath);
+    std::ranges::replace(path, u'/', u'\\');
+    return path;
+}
+
+std::vector<std::u16string> ListFolder(const std::string& hostPath) {
+    std::vector<std::pair<std::u16string, std::u16string>> sorted;
+    for (const std::string& name : ReadFolder(hostPath)) {
+        std::u16string wide = Utf8ToUtf16(name);
+        sorted.emplace_back(FoldCase(wide), std::move(wide));
+    }
+    std::ranges::sort(sorted);
+    std::vector<std::u16string> names;
+    for (auto& [folded, name] : sorted) names.push_back(std::move(name));
+    return names;
+}
+
+}  // namespace win
