@@ -12,14 +12,14 @@
 
 namespace win {
 
-extern const ExportTable clockExports, comExports, dateExports, dwmapiExports, memoryExports, ntdllExports,
-    shcoreExports, systemExports, threadExports, winmmExports;
+extern const ExportTable clockExports, comExports, dateExports, dwmapiExports, fileExports, findExports, memoryExports,
+    ntdllExports, shcoreExports, systemExports, threadExports, winmmExports;
 
 namespace {
 
 const ExportTable* const allExports[] = {
-    &clockExports, &comExports,    &dateExports,   &dwmapiExports, &memoryExports,
-    &ntdllExports, &shcoreExports, &systemExports, &threadExports, &winmmExports,
+    &clockExports,  &comExports,   &dateExports,   &dwmapiExports, &fileExports,   &findExports,
+    &memoryExports, &ntdllExports, &shcoreExports, &systemExports, &threadExports, &winmmExports,
 };
 
 struct Plan {

@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "com.h"
+#include "files.h"
 #include "gdi.h"
 #include "kernel.h"
 #include "user.h"
