@@ -1,0 +1,58 @@
+#pragma once
+
+#include <span>
+
+#include "QzGraphicsTypes.h"
+
+// Graphs as the rest of the library makes and changes them. Each function that returns an int returns 0 or a handle,
+// and -1 on failure, unless it says otherwise.
+namespace qz {
+
+inline GraphRecord* LookupGraph(int graph) { return FindHandleRecord<GraphRecord>(graph); }
+
+int MakeGraphWithSettings(const GraphCreateSettings& settings, int width, int height);
+int MakeGraphFromBaseImage(const BaseImage& image, const BaseImage* alphaImage = nullptr);
+int CreateDerivedGraphF(const RectF& part, int graph);  // `part` may lie between pixels
+int GetWhiteGraph();                                    // 8 x 8, made when first asked for
+
+int QueryGraphTextureSize(int graph, int* width, int* height);
+bool IsGraphRenderTexture(int graph);                     // with several samples a pixel
+SIZE CalcMipLevelSize(int width, int height, int level);  // at least 1 x 1
+
+int SetGraphDeletedFlag(int graph, int* flag);  // 0 now, 1 when the graph is deleted; null: no more
+int SetGraphLibraryOwned(int graph, bool owned);
+int DeleteLibraryOwnedGraphs();
+
+// Pixels into graphs. The first keeps the picture for the day the device is lost.
+int TransferBitmapToGraph(const BaseImage& image, int x, int y, int graph);
+int TransferBaseImageToGraph(const RECT& area, int x, int y, int graph, const BaseImage& image,
+                             const BaseImage* alphaImage = nullptr, bool colorKeyTransparency = false);
+
+// `source`: a graph or a screen. The rectangle must lie within it and fit into the destination.
+int CopyGraphArea(const RenderTarget& source, const RECT& area, int x, int y, int destination);
+
+// A view of a rectangle of a draw target, until it is unlocked. One at a time. Without a target the current one.
+int LockDrawTargetPixels(const RECT& area, BaseImage& view, const RenderTarget* target = nullptr);
+int UnlockDrawTargetPixels();
+int GetDrawTargetPixel(int x, int y);  // as the target stores it; -1 outside
+int CopyDrawTargetToBaseImage(int x1, int y1, int x2, int y2, BaseImage& image, int x = 0, int y = 0);
+
+// After the device was lost.
+bool HasGraphRestoreHandler();
+int RunGraphRestoreHandler();  // the one that is installed, and then the fonts
+int RestoreGraphicsDevice();
+
+int RegisterGraphType();
+int UnregisterGraphType();    // with all graphs
+int RegisterSoftImageType();  // -1 when that has happened already
+int UnregisterSoftImageType();
+
+// What a copy of a picture leaves in one texture of a divided image.
+struct TextureBlit {
+    RECT source;       // in the picture
+    RECT destination;  // in the texture
+};
+// False when the copy of `area` to (x, y) of the image misses the part. Blocks are copied whole.
+bool ComputeBlitRects(const TexturePart& part, const RECT& area, int x, int y, bool blocks, TextureBlit& blit);
+
+}  // namespace qz

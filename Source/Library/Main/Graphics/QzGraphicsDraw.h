@@ -1,0 +1,32 @@
+#pragma once
+
+#include <span>
+
+#include "QzGraphicsTypes.h"
+
+// Ways to draw that only the library itself uses.
+namespace qz {
+
+int DrawBaseImageAt(int x, int y, const BaseImage& image);
+int DrawGraphMirroredF(float x, float y, int graph, bool transparent, bool mirrorX, bool mirrorY);
+
+// These two draw nothing in software. `graph` below 0: without a texture.
+int DrawGraphQuadBatch(std::span<const GraphQuad> quads, int graph, bool transparent);
+int DrawTriangleStrip2D(std::span<const ScreenVertex> vertices, int graph);
+
+// Around each draw of pixels that doesn't go through the functions above: what the mask screen and devices that can't
+// subtract need. `area` is what the draw may touch.
+class DrawBracket {
+public:
+    explicit DrawBracket(const RECT& area);
+    ~DrawBracket();
+    DrawBracket(const DrawBracket&) = delete;
+    DrawBracket& operator=(const DrawBracket&) = delete;
+
+private:
+    RECT area_;
+    bool masked_ = false;
+    bool subtracts_ = false;
+};
+
+}  // namespace qz

@@ -1,0 +1,293 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "QzBaseImage.h"
+#include "QzGraphics.h"
+#include "QzHandle.h"
+#include "QzMemImg.h"
+
+// The records that the graphics front end and its back ends share, and the state that they all read. The drawing thread
+// alone touches them.
+namespace qz {
+
+struct PointF {
+    float x = 0, y = 0;
+};
+struct RectF {
+    float left = 0, top = 0, right = 0, bottom = 0;
+};
+struct QuadF {
+    PointF topLeft, topRight, bottomLeft, bottomRight;
+};
+
+// What a back end keeps with a record of the front end. It derives its own from this.
+struct DeviceObject {
+    virtual ~DeviceObject() = default;
+};
+
+// How a graph's image is stored.
+struct GraphFormat {
+    bool isTexture = false;  // on a device; else a software image
+    bool isCubeMap = false;
+    bool isBlendImage = false;
+    bool isRenderTarget = false;  // can be drawn on
+    bool hasAlpha = false;
+    bool hasAlphaTest = false;  // transparency of one bit
+    bool hasPalette = false;
+    bool floatChannels = false;
+    BlockFormat block = BlockFormat::None;
+    int colorBits = 0;
+    int channelCount = 0;
+    int channelBits = 0;
+    int mipLevels = 1;
+    int depthBits = 0;         // of a depth buffer of its own; 0: none
+    int multisampleCount = 0;  // 0: none
+    int multisampleQuality = 0;
+};
+
+// A large image lies in several textures, row by row.
+struct TexturePart {
+    int x = 0, y = 0;           // in the image
+    int width = 0, height = 0;  // of what it carries of the image
+    int textureWidth = 0, textureHeight = 0;
+    std::unique_ptr<DeviceObject> texture;
+};
+
+// An image, shared by a graph and all graphs derived from it.
+struct GraphSource {
+    GraphSource() = default;
+    GraphSource(const GraphSource&) = delete;
+    GraphSource& operator=(const GraphSource&) = delete;
+    ~GraphSource();  // ends its movie too
+
+    GraphFormat format;
+    int colorFormatIndex = 0;  // of a texture: a row of the table of texture formats
+    int width = 0, height = 0;
+    uint32_t transparentColor = 0;  // 0xRRGGBB
+    bool restored = false;          // since the device was lost
+    int movie = -1;                 // whose frames it shows
+    MemImg image;                   // software only
+    std::vector<TexturePart> parts;
+};
+
+// The part of a graph that lies in one texture.
+struct GraphTile {
+    struct Corner {
+        float x, y;      // in the graph
+        float u, v;      // in the texture, 0 to 1
+        bool upperLeft;  // on that side of the diagonal from the top right to the bottom left of the graph
+    };
+    int x = 0, y = 0;                // in the graph
+    int textureX = 0, textureY = 0;  // in the texture
+    int width = 0, height = 0;
+    Corner topLeft{}, topRight{}, bottomLeft{}, bottomRight{};
+    const TexturePart* part = nullptr;
+};
+
+struct GraphReloadData;  // what a graph was made from
+
+struct GraphRecord : HandleHeader {
+    static constexpr HandleType type = HandleType::Graph;
+
+    int width = 0, height = 0;
+    std::shared_ptr<GraphSource> source;
+    MemImg image;                  // software: the graph's part of the source
+    std::vector<GraphTile> tiles;  // devices
+
+    RectF exact;                   // in the source, for parts cut between pixels
+    int useX = 0, useY = 0;        // in the source
+    int originX = 0, originY = 0;  // in the image that it was loaded from
+    std::shared_ptr<const GraphReloadData> reloadData;
+
+    int* lostFlag = nullptr;  // becomes 1 when the graph is deleted
+    bool isInternal = false;  // only the end of the graphics takes it
+    bool isProtected = false;
+    bool isLibraryOwned = false;  // goes when the device is lost: whoever needs it makes it again
+};
+
+// How new graphs are made. These are the library's own defaults.
+struct GraphCreateSettings {
+    uint32_t transparentColor = 0xFF00FF;
+    int colorBits = 0;  // 0: as many as the screen
+    bool alphaChannel = false;
+    bool alphaTest = false;
+    bool blendImage = false;
+    bool cubeMap = false;
+    bool renderTarget = false;
+    bool floatChannels = false;
+    int channelCount = 0;  // 0: an ordinary picture
+    int channelBits = 0;
+    int mipLevels = 1;  // -1: down to 1 x 1
+    int depthBits = 0;
+    int multisampleCount = 0;
+    int multisampleQuality = 0;
+    int maximumTextureSize = 0;  // 0: that of the device
+    bool undivided = false;      // one texture of exactly the image's size
+    bool isInternal = false;
+    bool isProtected = false;
+
+    // Only for loads.
+    bool loadAlphaFile = false;
+    bool keepPalette = true;
+    bool colorKeyTransparency = true;
+};
+// What the program chose for its graphs. It outlives a restart of the graphics.
+extern GraphCreateSettings newGraphSettings;
+
+struct SoftImageRecord : HandleHeader {
+    static constexpr HandleType type = HandleType::SoftImage;
+    BaseImage image;
+};
+
+enum class ShaderKind { Vertex, Pixel, Geometry };
+struct ShaderRecord : HandleHeader {
+    static constexpr HandleType type = HandleType::Shader;
+    ~ShaderRecord();
+
+    ShaderKind kind = ShaderKind::Vertex;
+    std::vector<uint8_t> code;  // for the next device, when this one is lost
+    std::unique_ptr<DeviceObject> object;
+};
+
+struct RenderTarget {
+    int graph = -1;   // or a screen
+    int surface = 0;  // the face of a cube map
+    int mipLevel = 0;
+    bool operator==(const RenderTarget&) const = default;
+};
+
+enum class TextureAddress : int { Wrap = 1, Mirror = 2, Clamp = 3, Border = 4 };
+struct TextureAddressUV {
+    TextureAddress u = TextureAddress::Clamp, v = TextureAddress::Clamp;
+    bool operator==(const TextureAddressUV&) const = default;
+};
+
+// The settings of every draw, with their defaults. Setters change them, tell the back end, and set `changed`.
+struct DrawState {
+    std::array<RenderTarget, 8> targets{RenderTarget{.graph = backScreen}};  // the first is the draw target
+    int targetWidth = 0, targetHeight = 0;
+    RECT area;  // within the target
+    bool areaEmpty = false;
+
+    BlendMode blendMode = BlendMode::None;
+    int blendParameter = 0;
+    uint32_t brightColor = 0xFFFFFF;  // 0xRRGGBB
+    std::array<int, 3> addColor{};    // red, green, blue; not limited to 255
+    SamplingFilter filter = SamplingFilter::Nearest;
+    ColorRGBA background;
+
+    int blendGraph = -1;  // none below 1
+    int blendBorderPosition = 0;
+    int blendBorderRange = 0;
+
+    int alphaTestMode = -1;  // -1: as the back end does by itself
+    int alphaTestReference = 0;
+    std::array<TextureAddressUV, 16> textureAddress;
+    int vertexShader = 0;  // the program's own; 0: none
+    int pixelShader = 0;
+    std::array<int, 16> shaderTextures = {-1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1};
+
+    bool changed = true;  // since the back end last looked
+};
+extern DrawState drawState;
+
+// The screens of the software renderer. The work images are as large, one without alpha and one with it.
+struct SoftwareScreens {
+    MemImg back;
+    MemImg work, workWithAlpha;
+    MemImg target;  // what is drawn on: the draw target's image, or that of the mask screen
+};
+extern SoftwareScreens softwareScreens;
+
+struct ScreenVertex {
+    float x = 0, y = 0, z = 0, rhw = 1;
+    uint8_t blue = 0, green = 0, red = 0, alpha = 0;
+    float u = 0, v = 0;
+};
+static_assert(sizeof(ScreenVertex) == 28);
+
+struct GraphQuad {
+    struct Corner {
+        float x, y, u, v;
+    } topLeft, topRight, bottomLeft, bottomRight;
+};
+
+struct DisplayMode {
+    int width = -1, height = -1, colorBits = -1, refreshRate = -1;
+    bool operator==(const DisplayMode&) const = default;
+};
+
+struct DisplayInfo {
+    bool isPrimary = false;
+    win::HMONITOR monitor = nullptr;
+    int dpiX = 0, dpiY = 0;  // 0 when unknown
+    RECT desktop;
+    int width = 0, height = 0;
+    int desktopWidth = 0, desktopHeight = 0;  // in the monitor's own pixels
+    int colorBits = 0;
+    int refreshRate = 0;
+    std::u16string deviceName;
+    std::vector<DisplayMode> modes;
+};
+
+// Most of it is set before the start and outlives a restart of the graphics.
+struct ScreenSettings {
+    int width = 0, height = 0;  // 0 until somebody asked for a size
+    int colorBits = 0;          // 16 or 32; 0 likewise
+    int refreshRate = 0;        // 0: any
+    int previousWidth = 0, previousHeight = 0;
+    bool changingMode = false;
+
+    FullScreenFit requestedFit = FullScreenFit::None;
+    FullScreenFit fit = FullScreenFit::None;  // the one in effect
+    SamplingFilter scalingFilter = SamplingFilter::Bilinear;
+    DisplayMode fullScreenMode;
+    RECT view;         // where full screen shows the picture on the display
+    POINT viewOffset;  // of a back end that shows it elsewhere
+    bool displayModeChanged = false;
+
+    std::vector<DisplayInfo> displays;  // empty until they were looked for
+    int primaryDisplay = 0;
+    int chosenDisplay = -1;  // -1: the primary one
+    bool waitsForVSync = true;
+};
+extern ScreenSettings screenSettings;
+
+// What the back end in use is capable of. Each fills it in when it starts; these are the answers of software.
+struct DeviceAbilities {
+    bool shaders = false;
+    bool subtracts = true;             // blends by subtraction without help
+    bool pixelCentersAligned = false;  // texels are taken at the middle of pixels
+    int renderTargets = 1;
+    int maximumTextureSize = 0;
+    bool anyTextureSize = true;  // not only powers of two
+    bool squareTexturesOnly = false;
+    bool palettesOf16 = false;
+};
+
+enum class GraphicsApi : int { Software = 0, Direct3D9 = 1, Direct3D11 = 2 };
+
+struct GraphicsSystemState {
+    bool running = false;
+    bool ending = false;
+    GraphicsApi api = GraphicsApi::Software;
+    DeviceAbilities device;
+
+    // Chosen before the start.
+    bool softwareRequested = false;
+    bool direct3D11Forbidden = false;
+    bool direct3D9Extended = true;
+
+    bool presenting = false;
+    uint64_t presentTime = 0, previousPresentTime = 0;  // by the finest clock
+    int drawCalls = 0;                                  // of the back end, in this frame
+    int drawCallsInLastFrame = 0;
+};
+extern GraphicsSystemState graphicsSystem;
+
+}  // namespace qz

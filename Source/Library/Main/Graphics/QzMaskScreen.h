@@ -1,0 +1,36 @@
+#pragma once
+
+#include "QzGraphicsTypes.h"
+#include "QzMask.h"
+
+// The mask screen as the front end and the back ends see it.
+namespace qz {
+
+struct MaskRecord : HandleHeader {
+    static constexpr HandleType type = HandleType::Mask;
+    int width = 0, height = 0;
+    std::vector<uint8_t> pixels;  // row by row, one byte each
+};
+
+struct MaskScreen {
+    int width = 0, height = 0;
+    std::vector<uint8_t> pixels;  // 0: can be drawn on
+    bool wanted = false;          // switched on, perhaps before it exists
+    bool active = false;          // drawing goes through it
+};
+extern MaskScreen maskScreen;
+
+int InitializeMaskSystem();  // -1 when that has happened already
+int TerminateMaskSystem();
+
+// Makes the mask screen at least so large, if there is one. What it held stays at its top left, the rest is 0.
+int GrowMaskScreen(int width, int height);
+
+int ReleaseMaskScreenBuffers();  // before a device is given up
+int RestoreMaskScreen();         // on the new one, empty
+
+// Around every draw while the mask screen is active, with what the draw may touch. Only the outermost pair counts.
+int BeginMaskedDraw(const RECT& area);
+int EndMaskedDraw(const RECT& area);
+
+}  // namespace qz
