@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+
+#include "QzMemory.h"
+
+// Bytes that leave in the order in which they came. The buffer grows and never shrinks; an empty value `{}` frees it.
+namespace qz {
+
+struct RingBuffer {
+    LibBuffer<uint8_t> data;
+    int64_t size = 0;
+    int64_t readPosition = 0;  // of the oldest byte; the others follow, past the end from the start on
+    int64_t storedBytes = 0;
+};
+
+// Makes room for that many more bytes. -1 when memory runs out, and then the buffer is empty.
+int ReserveRingBuffer(RingBuffer& ring, int64_t length);
+
+int WriteRingBuffer(RingBuffer& ring, const void* source, int64_t length);  // 0, or -1 as above
+
+// Takes bytes out, or only looks at them with `peek`. -1 when fewer are stored, and then nothing happens.
+int ReadRingBuffer(RingBuffer& ring, void* destination, int64_t length, bool peek = false);
+
+}  // namespace qz
