@@ -81,6 +81,7 @@ size_t VirtualQuery(const void* address, MEMORY_BASIC_INFORMATION* information, 
 BOOL VirtualFree(void* address, size_t size, DWORD type);
 
 using HGLOBAL = void*;
+inline constexpr UINT GMEM_FIXED = 0;
 HGLOBAL GlobalAlloc(UINT flags, size_t size);
 HGLOBAL GlobalFree(HGLOBAL block);
 void* GlobalLock(HGLOBAL block);

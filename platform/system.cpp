@@ -11,6 +11,7 @@
 #include "kernel.h"
 #include "modules.h"
 #include "testing.h"
+#include "unicode.h"
 
 namespace win {
 
@@ -51,8 +52,7 @@ void ExitProcess(UINT exitCode) { _exit(static_cast<int>(exitCode)); }
 // Only a debugger sees what is written here.
 void OutputDebugStringW(const char16_t* text) {
     static const bool beingDebugged = NumberFromProc("/proc/self/status", "TracerPid:") != 0;
-    if (!beingDebugged) return;
-    for (; *text; ++text) std::fputc(*text < 0x80 ? *text : '?', stderr);
+    if (beingDebugged) std::fputs(Utf16ToUtf8(text).c_str(), stderr);
 }
 
 HMODULE GetModuleHandleW(const char16_t* name) {

@@ -13,7 +13,7 @@ std::mutex guard;  // of all that follows
 std::condition_variable turnChanged;
 std::thread::id owner;
 int depth = 0;
-uint64_t nextTicket = 0;   // of the next thread to arrive
+uint64_t nextTicket = 0;  // of the next thread to arrive
 uint64_t ticketOnTurn = 0;
 
 }  // namespace

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 #include "QzSystem.h"
@@ -27,7 +28,12 @@ int ClearEndRequest();
 bool IsClosingForDisplayChange();
 
 // The last error that the log was given.
+struct LastErrorInfo {
+    int code = 0;
+    std::u16string text;  // cut to 4095 units
+};
 int SetLastErrorInfo(int errorCode, std::u16string_view text);
+LastErrorInfo GetLastErrorInfo();
 
 // Logs the text, ends the library and the process with exit code -1.
 [[noreturn]] void ExitWithError(std::u16string_view text);
