@@ -34,7 +34,7 @@ struct BaseImage {
     int width = 0;
     int height = 0;
     int pitch = 0;  // bytes from row to row; 0 for blocks
-    PixelMemory pixels;
+    PixelMemory pixels{};
     int mipLevels = 0;  // 0 or 1: the image alone; else each level follows the one of twice its sides
     int cubeFaces = 0;  // 0, or 6: the faces follow one another, each with its levels
 
