@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "QzPixelAccess.h"
+#include "QzRect.h"
 
 namespace qz {
 
@@ -151,6 +152,29 @@ int MirrorBaseImageHorizontally(BaseImage& image) {
         for (; left < right; left += bytes, right -= bytes) std::swap_ranges(left, left + bytes, right);
     }
     return 0;
+}
+
+int CopyBaseImageRect(int sourceX, int sourceY, int width, int height, int x, int y, const BaseImage& source,
+                      BaseImage& destination) {
+    if (source.format.block != BlockFormat::None) {
+        const auto expanded = ExpandedDxtCopy(source);
+        return expanded ? CopyBaseImageRect(sourceX, sourceY, width, height, x, y, *expanded, destination) : -1;
+    }
+    if (ExpandDxtBaseImage(destination) != 0) return -1;
+
+    const int toDestinationX = x - sourceX, toDestinationY = y - sourceY;
+    RECT rect{sourceX, sourceY, sourceX + width, sourceY + height};
+    ClipRectToBounds(rect, {0, 0, source.width, source.height});
+    ClipRectToBounds(rect, {-toDestinationX, -toDestinationY, destination.width - toDestinationX,
+                            destination.height - toDestinationY});
+    if (IsEmptyRect(rect)) return 0;
+    ConvertPixelFormatRect(destination, rect.left + toDestinationX, rect.top + toDestinationY, source, rect,
+                           {.remapPalette = true});
+    return 0;
+}
+
+int CopyBaseImageTo(int x, int y, const BaseImage& source, BaseImage& destination) {
+    return CopyBaseImageRect(0, 0, source.width, source.height, x, y, source, destination);
 }
 
 }  // namespace qz

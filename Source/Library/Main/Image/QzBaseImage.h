@@ -30,7 +30,7 @@ inline PixelMemory BorrowPixels(uint8_t* pixels) { return PixelMemory(pixels, Pi
 // Rows run from the top down. An image that borrows its pixels is a view: of a part of another image, or of a locked
 // texture.
 struct BaseImage {
-    ColorFormat format;
+    ColorFormat format{};
     int width = 0;
     int height = 0;
     int pitch = 0;  // bytes from row to row; 0 for blocks
@@ -87,11 +87,13 @@ int MirrorBaseImageHorizontally(BaseImage& image);
 // Turns DXT blocks into ARGB8 in place; an image of pixels stays as it is, BC7 is refused. Only the base level of each
 // face is left.
 int ExpandDxtBaseImage(BaseImage& image);
+std::optional<BaseImage> ExpandedDxtCopy(const BaseImage& image);  // of an image of blocks
 
-// Copies with conversion, clipped to both images, which are expanded first when they hold blocks.
-int CopyBaseImageRect(int sourceX, int sourceY, int width, int height, int x, int y, BaseImage& source,
+// Copies with conversion, clipped to both images. DXT blocks are expanded: the destination's in place, the source's for
+// this copy alone.
+int CopyBaseImageRect(int sourceX, int sourceY, int width, int height, int x, int y, const BaseImage& source,
                       BaseImage& destination);
-int CopyBaseImageTo(int x, int y, BaseImage& source, BaseImage& destination);
+int CopyBaseImageTo(int x, int y, const BaseImage& source, BaseImage& destination);
 
 // Pixels in memory for the converter: those of an image, of a part of one, or of a texture.
 struct PixelSource {
@@ -117,7 +119,7 @@ struct PixelTarget {
 enum class DitherMode { None, Ordered, CarriedError };
 
 struct PixelConversion {
-    PixelSource alphaImage;                // gives alpha by its red channel, read at the source's coordinates
+    PixelSource alphaImage{};              // gives alpha by its red channel, read at the source's coordinates
     bool transparentColorToAlpha = false;  // pixels of that colour get alpha 0, all others full alpha
     bool skipTransparentColor = false;     // pixels of that colour are not written
     uint32_t transparentColor = 0;         // 0x00RRGGBB; for the skip, a pixel of the source

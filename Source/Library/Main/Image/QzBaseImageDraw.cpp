@@ -4,6 +4,7 @@
 
 #include "QzBaseImage.h"
 #include "QzPixelAccess.h"
+#include "QzRect.h"
 
 // Fills and circles, mostly for the work images of fonts and filters.
 namespace qz {
@@ -20,24 +21,22 @@ void FillPixels(const BaseImage& image, int x, int y, int count, uint32_t code) 
     }
 }
 
-// Cuts a span to [0, limit). False when nothing is left.
-bool ClipSpan(int& start, int& length, int limit) {
-    const int64_t end = std::min<int64_t>(int64_t{start} + length, limit);
-    start = std::max(start, 0);
-    length = static_cast<int>(std::max<int64_t>(end - start, 0));
-    return length > 0;
-}
-
 bool MissesImage(const BaseImage& image, int x, int y, int width, int height) {
     return x >= image.width || y >= image.height || width <= 0 || height <= 0;
 }
 
-void FillRows(const BaseImage& image, int x, int y, int width, int height, uint32_t code) {
-    if (image.format.bytesPerPixel > 4) return;
-    if (!ClipSpan(x, width, image.width) || !ClipSpan(y, height, image.height)) return;
-    FillPixels(image, x, y, width, code);
-    const size_t rowBytes = static_cast<size_t>(width) * image.format.bytesPerPixel;
-    for (int row = 1; row < height; ++row) std::memcpy(image.Pixel(x, y + row), image.Pixel(x, y), rowBytes);
+RECT ClipToImage(const BaseImage& image, int x, int y, int width, int height) {
+    RECT rect{x, y, x + width, y + height};
+    ClipRectToBounds(rect, {0, 0, image.width, image.height});
+    return rect;
+}
+
+void FillRect(const BaseImage& image, const RECT& rect, uint32_t code) {
+    if (IsEmptyRect(rect) || image.format.bytesPerPixel > 4) return;
+    FillPixels(image, rect.left, rect.top, rect.right - rect.left, code);
+    const size_t rowBytes = static_cast<size_t>(rect.right - rect.left) * image.format.bytesPerPixel;
+    const uint8_t* firstRow = image.Pixel(rect.left, rect.top);
+    for (int y = rect.top + 1; y < rect.bottom; ++y) std::memcpy(image.Pixel(rect.left, y), firstRow, rowBytes);
 }
 
 // Walks the first octant of a circle. `draw(x, y, last)`: `last` when y is about to decrease.
@@ -65,15 +64,15 @@ int FillBaseImageRect(BaseImage& image, int x, int y, int width, int height, int
     if (MissesImage(image, x, y, width, height)) return -1;
     const uint32_t code = image.format.bytesPerPixel == 1 ? static_cast<uint32_t>(red)
                                                           : PackColorForFormat(image.format, red, green, blue, alpha);
-    FillRows(image, x, y, width, height, code);
+    FillRect(image, ClipToImage(image, x, y, width, height), code);
     return 0;
 }
 
 int ClearBaseImageRect(BaseImage& image, int x, int y, int width, int height) {
     if (MissesImage(image, x, y, width, height)) return -1;
-    if (!ClipSpan(x, width, image.width) || !ClipSpan(y, height, image.height)) return 0;
-    const size_t rowBytes = static_cast<size_t>(width) * image.format.bytesPerPixel;
-    for (int row = y; row < y + height; ++row) std::memset(image.Pixel(x, row), 0, rowBytes);
+    const RECT rect = ClipToImage(image, x, y, width, height);
+    const size_t rowBytes = static_cast<size_t>(rect.right - rect.left) * image.format.bytesPerPixel;
+    for (int row = rect.top; row < rect.bottom; ++row) std::memset(image.Pixel(rect.left, row), 0, rowBytes);
     return 0;
 }
 
@@ -99,7 +98,7 @@ void DrawCircleOnBaseImage(BaseImage& image, int centerX, int centerY, int radiu
     const auto span = [&](int y, int halfWidth) {
         if (y < 0 || y >= image.height || done[y]) return;
         done[y] = true;
-        FillRows(image, centerX - halfWidth, y, 2 * halfWidth + 1, 1, code);
+        FillRect(image, ClipToImage(image, centerX - halfWidth, y, 2 * halfWidth + 1, 1), code);
     };
     WalkOctant(radius, [&](int x, int y, bool last) {
         span(centerY + x, y);

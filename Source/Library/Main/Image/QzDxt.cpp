@@ -98,37 +98,45 @@ void DecodeBlock(BlockFormat format, const uint8_t* data, Block& pixels) {
 
 }  // namespace
 
-int ExpandDxtBaseImage(BaseImage& image) {
+std::optional<BaseImage> ExpandedDxtCopy(const BaseImage& image) {
     const BlockFormat block = image.format.block;
-    if (block == BlockFormat::None) return 0;
-    if (block > BlockFormat::Dxt5) return -1;
+    if (block < BlockFormat::Dxt1 || block > BlockFormat::Dxt5) return std::nullopt;
 
     const int64_t columns = (int64_t{image.width} + 3) / 4, rows = (int64_t{image.height} + 3) / 4;
     const int faces = std::max(image.cubeFaces, 1);
     // Faces lie `height` rows apart: what the last blocks of one hold beyond that, the next face covers.
     const auto bytes = CheckedImageBytes(columns * 4, int64_t{image.height} * (faces - 1) + rows * 4, 4);
     const size_t faceSize = GetBaseImageDataSize(image) / faces;
-    if (!bytes || faceSize == 0) return -1;
-    auto pixels = AllocLibBuffer<uint8_t>(bytes->size);
-    if (!pixels) return -1;
+    if (!bytes || faceSize == 0) return std::nullopt;
+    BaseImage expanded{.width = image.width,
+                       .height = image.height,
+                       .pitch = bytes->pitch,
+                       .pixels = OwnPixels(AllocLibBuffer<uint8_t>(bytes->size)),
+                       .cubeFaces = image.cubeFaces};
+    if (!expanded.pixels) return std::nullopt;
+    SetupColorFormatARGB8(expanded.format);
 
-    const auto pitch = static_cast<ptrdiff_t>(bytes->pitch);
     for (int face = 0; face < faces; ++face) {
         const uint8_t* data = image.pixels.get() + face * faceSize;
-        uint8_t* blocks = pixels.get() + face * image.height * pitch;
-        for (int64_t row = 0; row < rows; ++row, blocks += 4 * pitch) {
+        uint8_t* blocks = expanded.Row(face * image.height);
+        for (int64_t row = 0; row < rows; ++row, blocks += 4 * static_cast<ptrdiff_t>(bytes->pitch)) {
             for (int64_t column = 0; column < columns; ++column, data += BytesPerBlock(block)) {
                 Block decoded;
                 DecodeBlock(block, data, decoded);
-                for (int y = 0; y < 4; ++y) std::memcpy(blocks + y * pitch + column * 16, &decoded[y * 4], 16);
+                for (int y = 0; y < 4; ++y) {
+                    std::memcpy(blocks + static_cast<ptrdiff_t>(y) * bytes->pitch + column * 16, &decoded[y * 4], 16);
+                }
             }
         }
     }
+    return expanded;
+}
 
-    image.pixels = OwnPixels(std::move(pixels));
-    image.pitch = bytes->pitch;
-    image.mipLevels = 0;
-    SetupColorFormatARGB8(image.format);
+int ExpandDxtBaseImage(BaseImage& image) {
+    if (image.format.block == BlockFormat::None) return 0;
+    auto expanded = ExpandedDxtCopy(image);
+    if (!expanded) return -1;
+    image = *std::move(expanded);
     return 0;
 }
 

@@ -14,6 +14,11 @@ constexpr uint64_t Highest(int width) { return (uint64_t{1} << width) - 1; }
 
 bool IsPrecise(const ColorFormat& format) { return format.channelCount != 0 && format.channelBits != 8; }
 
+// One or two channels of 8 bits stand for all four.
+bool StandsForAll(const ColorFormat& format) {
+    return format.channelBits == 8 && (format.channelCount == 1 || format.channelCount == 2);
+}
+
 // A channel of more than 8 bits as a number from 0 to `highest`; what the format lacks is full.
 uint32_t PreciseChannel(const ColorFormat& format, const uint8_t* pixel, int channel, uint32_t highest) {
     if (channel >= format.channelCount) return highest;
@@ -32,10 +37,7 @@ float FloatChannel(const ColorFormat& format, const uint8_t* pixel, int channel)
 uint32_t ReadCode(const ColorFormat& format, const uint8_t* pixel) {
     if (format.HasPalette()) return format.palette[*pixel].Code();
     if (format.channelCount == 0) return LoadPixel(pixel, format.bytesPerPixel);
-    // One or two channels of 8 bits stand for all four.
-    if (!IsPrecise(format) && format.channelCount <= 2) {
-        return (pixel[0] | pixel[format.channelCount - 1] << 8) * 0x10001u;
-    }
+    if (StandsForAll(format)) return (pixel[0] | pixel[format.channelCount - 1] << 8) * 0x10001u;
     const auto channel = [&](int i) -> uint32_t {
         if (IsPrecise(format)) return PreciseChannel(format, pixel, i, 255);
         return i < format.channelCount ? pixel[i] : 255;
@@ -54,12 +56,13 @@ GeneralConversion::GeneralConversion(const ColorFormat& target, const ColorForma
                                      const PixelConversion& options)
     : target_(target), source_(source), options_(options), code_(source) {
     if (source.channelCount != 0) SetupColorFormatARGB8(code_);
+    if (StandsForAll(source) && !target_.HasAlpha()) std::swap(target_.alpha, target_.unused);
     colorMask_ = code_.red.mask | code_.green.mask | code_.blue.mask;
     transparentCode_ = TransparentCode(code_, options.transparentColor) & colorMask_;
-    red_ = {code_.red, target.red};
-    green_ = {code_.green, target.green};
-    blue_ = {code_.blue, target.blue};
-    alpha_ = {options.alphaImage.pixels ? options.alphaImage.format->red : code_.alpha, target.alpha};
+    red_ = {code_.red, target_.red};
+    green_ = {code_.green, target_.green};
+    blue_ = {code_.blue, target_.blue};
+    alpha_ = {options.alphaImage.pixels ? options.alphaImage.format->red : code_.alpha, target_.alpha};
 }
 
 void GeneralConversion::ConvertRow(uint8_t* out, const uint8_t* in, const uint8_t* alphaIn, int width, int row) {

@@ -30,7 +30,7 @@ private:
     uint32_t PackedPixel(uint32_t code, const uint8_t* alphaPixel, int threshold);
     void WriteChannels(uint8_t* out, const uint8_t* in, uint32_t code) const;
 
-    const ColorFormat& target_;
+    ColorFormat target_;
     const ColorFormat& source_;
     const PixelConversion& options_;
     ColorFormat code_;  // the masks of a source pixel once it is read
