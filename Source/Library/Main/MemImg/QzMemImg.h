@@ -31,6 +31,7 @@ struct MemImgBase {
     int width = 0;
     int height = 0;
     int pitch = 0;  // bytes from row to row
+    int pixelBytes = 0;
     MemImgColorType colorType = MemImgColorType::RGB32;
     bool hasPalette = false;  // pixels are indices of one byte; never together with alpha
     bool hasAlpha = false;
@@ -51,6 +52,7 @@ struct MemImg {
     std::shared_ptr<MemImgBase> base;
 
     uint8_t* Row(int y) const { return pixels + static_cast<ptrdiff_t>(y) * base->pitch; }
+    uint8_t* Pixel(int x, int y) const { return Row(y) + static_cast<ptrdiff_t>(x) * base->pixelBytes; }
 };
 
 struct MemImgOptions {
@@ -98,6 +100,7 @@ void MemImgSetBright(uint32_t color);
 // How the values of blend images become weights: below the border nothing shows, above it everything, with a ramp of
 // `range` between.
 void MemImgBuildBlendGraphTable(int borderPosition, int borderRange);
+const std::array<uint8_t, 256>& MemImgGetBlendGraphTable();  // by value of the blend image
 
 // Copies. `transparent`: pixels of the transparent colour, or of alpha 0, are left out. A blend image weighs the pixels
 // of the source by its own at the same place; it must be at least as large.

@@ -1,0 +1,151 @@
+#include "QzMemImg.h"
+
+#include <algorithm>
+
+#include "QzBaseImage.h"
+#include "QzRect.h"
+
+namespace qz {
+
+namespace {
+
+bool HasColors(MemImgColorType colorType) {
+    return colorType == MemImgColorType::RGB16 || colorType == MemImgColorType::RGB32;
+}
+
+// For images of either kind.
+bool Contains(const auto& image, int64_t x, int64_t y, int64_t width, int64_t height) {
+    return x >= 0 && y >= 0 && width >= 0 && height >= 0 && x + width <= image.width && y + height <= image.height;
+}
+
+PixelTarget TargetOf(const MemImg& image) { return {image.pixels, image.base->pitch, *image.base->format}; }
+
+void TakePalette(MemImgBase& base, const ColorFormat& format) {
+    for (size_t i = 0; i < base.palette.size(); ++i) {
+        const PaletteEntry& entry = format.palette[i];
+        base.palette[i] = base.colorType == MemImgColorType::RGB32
+                              ? entry.red << 16 | entry.green << 8 | entry.blue
+                              : entry.red >> 3 << 11 | entry.green >> 2 << 5 | entry.blue >> 3;
+    }
+}
+
+}  // namespace
+
+const ColorFormat& MemImgGetColorFormat(MemImgColorType colorType, bool alpha, bool palette) {
+    // By colour type, palette and alpha.
+    static const auto formats = [] {
+        std::array<std::array<std::array<ColorFormat, 2>, 2>, 4> all;
+        for (const uint32_t withAlpha : {0, 1}) {
+            const uint32_t alpha16 = withAlpha * 0xFF0000, alpha32 = withAlpha * 0xFF000000;
+            SetupColorFormatFromMasks(all[0][false][withAlpha], withAlpha ? 32 : 16, 0xF800, 0x07E0, 0x001F, alpha16);
+            SetupColorFormatFromMasks(all[0][true][withAlpha], 8, 0xF800, 0x07E0, 0x001F, alpha16);
+            SetupColorFormatFromMasks(all[1][false][withAlpha], 32, 0xFF0000, 0xFF00, 0xFF, alpha32);
+            SetupColorFormatFromMasks(all[1][true][withAlpha], 8, 0xFF0000, 0xFF00, 0xFF, alpha32);
+        }
+        // One channel that is all of them.
+        SetupColorFormatFromMasks(all[2][false][false], 8, 0xFF, 0xFF, 0xFF, 0xFF);
+        SetupColorFormatFromMasks(all[3][false][false], 16, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF);
+        return all;
+    }();
+    const bool hasColors = HasColors(colorType);
+    return formats[static_cast<int>(colorType)][hasColors && palette][hasColors && alpha];
+}
+
+int MemImgCreate(MemImg& image, int width, int height, const MemImgOptions& options) {
+    if (image.base) return -1;
+    auto base = std::make_shared<MemImgBase>();
+    base->colorType = options.colorType.value_or(MemImgGetDrawState().defaultColorType);
+    base->hasPalette = options.palette && HasColors(base->colorType);
+    base->hasAlpha = options.alpha && !options.palette && HasColors(base->colorType);
+    base->format = &MemImgGetColorFormat(base->colorType, base->hasAlpha, base->hasPalette);
+    base->transparentColor = options.transparentColor;
+
+    base->pixelBytes = base->format->bytesPerPixel;
+    const auto bytes = CheckedImageBytes(width, height, base->pixelBytes, 16);
+    if (!bytes) return -1;
+    base->width = width;
+    base->height = height;
+    base->pitch = bytes->pitch;
+    base->pixels = AllocLibBuffer<uint8_t>(bytes->size);
+    if (!base->pixels) return -1;
+
+    image.width = width;
+    image.height = height;
+    image.pixels = base->pixels.get();
+    image.base = std::move(base);
+    return 0;
+}
+
+int MemImgCreateSimple(MemImg& image, int width, int height, std::optional<MemImgColorType> colorType) {
+    image = {};
+    return MemImgCreate(image, width, height, {.colorType = colorType});
+}
+
+void MemImgMakeView(MemImg& view, const MemImg& image, int x, int y, int width, int height) {
+    if (!Contains(image, x, y, width, height)) return;
+    view = {width, height, image.Pixel(x, y), image.base};
+}
+
+void MemImgRelease(MemImg& image) { image = {}; }
+
+bool MemImgIsValid(const MemImg& image) { return image.base != nullptr; }
+
+void MemImgFill(const MemImg& image, const RECT* rect, uint32_t pixel) {
+    const RECT whole{0, 0, image.width, image.height};
+    RECT filled = rect ? *rect : whole;
+    ClipRectToBounds(filled, whole);
+    for (int y = filled.top; y < filled.bottom; ++y) {
+        const auto fillRow = [&](auto* row) {
+            using Pixel = std::remove_pointer_t<decltype(row)>;
+            std::fill(row + filled.left, row + filled.right, static_cast<Pixel>(pixel));
+        };
+        switch (image.base->pixelBytes) {
+            case 1:
+                fillRow(image.Row(y));
+                break;
+            case 2:
+                fillRow(reinterpret_cast<uint16_t*>(image.Row(y)));
+                break;
+            case 4:
+                fillRow(reinterpret_cast<uint32_t*>(image.Row(y)));
+                break;
+        }
+    }
+}
+
+int MemImgCopy(const MemImg& destination, const MemImg& source, const RECT* rect, int x, int y) {
+    const RECT copied = rect ? *rect : RECT{0, 0, source.width, source.height};
+    const int64_t width = int64_t{copied.right} - copied.left, height = int64_t{copied.bottom} - copied.top;
+    if (!Contains(source, copied.left, copied.top, width, height) || !Contains(destination, x, y, width, height)) {
+        return -1;
+    }
+    return ConvertPixelFormatRect(TargetOf(destination), x, y,
+                                  {source.pixels, source.base->pitch, *source.base->format}, copied);
+}
+
+int MemImgCopyFromBaseImage(const BaseImage& source, const BaseImage* alphaImage, const MemImg& destination,
+                            int sourceX, int sourceY, int width, int height, int x, int y, bool transparent) {
+    if (!Contains(source, sourceX, sourceY, width, height) || !Contains(destination, x, y, width, height)) return -1;
+    if (alphaImage && !Contains(*alphaImage, sourceX, sourceY, width, height)) return -1;
+    MemImgBase& base = *destination.base;
+    const bool hasColors = HasColors(base.colorType);
+    PixelConversion options;
+    if (hasColors) {
+        if (alphaImage) options.alphaImage = *alphaImage;
+        options.transparentColorToAlpha = transparent;
+        options.transparentColor = base.transparentColor;
+    } else {
+        options.alphaOnly = options.alphaFromRed = true;
+    }
+    const RECT rect{sourceX, sourceY, sourceX + width, sourceY + height};
+    const int highestIndex = ConvertPixelFormatRect(TargetOf(destination), x, y, source, rect, options);
+    if (highestIndex < 0) return -1;
+    if (base.hasPalette) {
+        base.paletteEntriesUsed = highestIndex + 1;
+        TakePalette(base, source.format);
+    }
+    if (hasColors && !base.hasAlpha) base.usesTransparentColor = transparent;
+    return 0;
+}
+
+}  // namespace qz

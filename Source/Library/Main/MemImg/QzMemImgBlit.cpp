@@ -1,0 +1,85 @@
+#include <algorithm>
+#include <vector>
+
+#include "QzMemImg.h"
+#include "QzMemImgFetch.h"
+#include "QzMemImgSpan.h"
+#include "QzRect.h"
+
+namespace qz {
+
+namespace {
+
+// Which pixel of the source each destination pixel shows along one side, nearest without rounding: a step of the source
+// is a whole number of 65536ths of a destination pixel.
+class ScaledSide {
+public:
+    ScaledSide(int64_t from, int64_t to, int sourceSize)
+        : start_(std::min(from, to)),
+          step_(std::max<int64_t>(((std::max(from, to) - start_) << 16) / sourceSize, 1)),
+          sourceSize_(sourceSize),
+          mirrored_(to < from) {}
+
+    int SourceOf(int position) const {
+        const int64_t pixel = std::min<int64_t>(((position - start_) << 16) / step_, sourceSize_ - 1);
+        return static_cast<int>(mirrored_ ? sourceSize_ - 1 - pixel : pixel);
+    }
+
+private:
+    int64_t start_, step_;
+    int sourceSize_;
+    bool mirrored_;
+};
+
+}  // namespace
+
+void MemImgBlit(const MemImg& destination, const MemImg& source, int x, int y, bool transparent,
+                const MemImg* blendImage) {
+    const RECT visible = VisiblePart(destination, x, y, int64_t{x} + source.width, int64_t{y} + source.height);
+    if (IsEmptyRect(visible)) return;
+    const SpanPainter painter(destination, source, transparent, blendImage, {.alphaAsItStands = true});
+    if (!painter) return;
+    const int sourceX = visible.left - x, sourceY = visible.top - y;
+    painter.Paint({.destination = destination.Pixel(visible.left, visible.top),
+                   .destinationPitch = destination.base->pitch,
+                   .source = source.Pixel(sourceX, sourceY),
+                   .sourcePitch = source.base->pitch,
+                   .weights = blendImage ? blendImage->Pixel(sourceX, sourceY) : nullptr,
+                   .weightPitch = blendImage ? blendImage->base->pitch : 0,
+                   .width = visible.right - visible.left,
+                   .height = visible.bottom - visible.top});
+}
+
+void MemImgBlitScaled(const MemImg& destination, const MemImg& source, const RECT& rect, bool transparent,
+                      const MemImg* blendImage) {
+    if (int64_t{rect.right} - rect.left == source.width && int64_t{rect.bottom} - rect.top == source.height) {
+        MemImgBlit(destination, source, rect.left, rect.top, transparent, blendImage);
+        return;
+    }
+    const RECT visible = VisiblePart(destination, std::min(rect.left, rect.right), std::min(rect.top, rect.bottom),
+                                     std::max(rect.left, rect.right), std::max(rect.top, rect.bottom));
+    if (IsEmptyRect(visible)) return;
+    const SpanPainter painter(destination, source, transparent, blendImage, {.ontoAlpha = true, .emptyStaysOut = true});
+    if (!painter) return;
+
+    const int width = visible.right - visible.left;
+    const int pixelBytes = source.base->pixelBytes;
+    const ScaledSide across(rect.left, rect.right, source.width), down(rect.top, rect.bottom, source.height);
+    std::vector<int> columns(width);
+    for (int i = 0; i < width; ++i) columns[i] = across.SourceOf(visible.left + i);
+    std::vector<uint8_t> pixels(static_cast<size_t>(width) * pixelBytes), weights(blendImage ? width : 0);
+    int fetchedRow = -1;
+    for (int y = visible.top; y < visible.bottom; ++y) {
+        if (const int row = down.SourceOf(y); row != fetchedRow) {
+            FetchColumns(pixels.data(), pixelBytes, source.Row(row), columns.data(), width);
+            if (blendImage) FetchColumns(weights.data(), 1, blendImage->Row(row), columns.data(), width);
+            fetchedRow = row;
+        }
+        painter.Paint({.destination = destination.Pixel(visible.left, y),
+                       .source = pixels.data(),
+                       .weights = blendImage ? weights.data() : nullptr,
+                       .width = width});
+    }
+}
+
+}  // namespace qz

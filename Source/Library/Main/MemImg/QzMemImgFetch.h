@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+// Gathers source pixels of 1, 2 or 4 bytes into rows that can be drawn.
+namespace qz {
+
+// Those of one row, at the given columns.
+void FetchColumns(uint8_t* to, int pixelBytes, const uint8_t* row, const int* columns, int count);
+
+// Positions in the source, in units of 1 / 262144 of a pixel.
+inline constexpr int texelShift = 18;
+struct TexelLine {
+    int64_t u = 0, v = 0;
+    int64_t uStep = 0, vStep = 0;
+};
+
+// Those along a line, all of which must lie inside.
+void FetchTexels(uint8_t* to, int pixelBytes, const uint8_t* pixels, ptrdiff_t pitch, TexelLine line, int count);
+
+}  // namespace qz

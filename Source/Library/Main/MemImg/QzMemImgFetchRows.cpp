@@ -1,0 +1,48 @@
+#include "QzMemImgFetch.h"
+
+namespace qz {
+
+namespace {
+
+template <class Pixel>
+void FetchColumns(Pixel* to, const Pixel* row, const int* columns, int count) {
+    for (int i = 0; i < count; ++i) to[i] = row[columns[i]];
+}
+
+template <class Pixel>
+void FetchTexels(Pixel* to, const uint8_t* pixels, ptrdiff_t pitch, TexelLine line, int count) {
+    for (int i = 0; i < count; ++i) {
+        to[i] = reinterpret_cast<const Pixel*>(pixels + (line.v >> texelShift) * pitch)[line.u >> texelShift];
+        line.u += line.uStep;
+        line.v += line.vStep;
+    }
+}
+
+// Calls `function` with a pointer to pixels of that size.
+void WithPixels(uint8_t* pixels, int pixelBytes, auto function) {
+    switch (pixelBytes) {
+        case 1:
+            function(pixels);
+            break;
+        case 2:
+            function(reinterpret_cast<uint16_t*>(pixels));
+            break;
+        case 4:
+            function(reinterpret_cast<uint32_t*>(pixels));
+            break;
+    }
+}
+
+}  // namespace
+
+void FetchColumns(uint8_t* to, int pixelBytes, const uint8_t* row, const int* columns, int count) {
+    WithPixels(to, pixelBytes, [=](auto* pixels) {
+        FetchColumns(pixels, reinterpret_cast<decltype(pixels)>(const_cast<uint8_t*>(row)), columns, count);
+    });
+}
+
+void FetchTexels(uint8_t* to, int pixelBytes, const uint8_t* pixels, ptrdiff_t pitch, TexelLine line, int count) {
+    WithPixels(to, pixelBytes, [=](auto* row) { FetchTexels(row, pixels, pitch, line, count); });
+}
+
+}  // namespace qz

@@ -1,0 +1,5 @@
+#include "QzMemImgSpanLoops.h"
+
+namespace qz {
+constinit const SpanFunctionSet plainSpanFunctions = spanFunctions;
+}

@@ -1,0 +1,174 @@
+#include "QzMemImgSpan.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "QzColorFormat.h"
+#include "QzGraphics.h"
+#include "QzPixelRows.h"
+#include "QzRect.h"
+
+namespace qz {
+
+namespace {
+
+constexpr uint32_t white = 0xFFFFFF;
+
+bool HasColors(const MemImgBase& base) {
+    return base.colorType == MemImgColorType::RGB16 || base.colorType == MemImgColorType::RGB32;
+}
+
+// Whether there is a pixel for each one of the source.
+bool Covers(const MemImg& blendImage, const MemImg& source) {
+    return blendImage.base->pixelBytes == 1 && blendImage.width >= source.width && blendImage.height >= source.height;
+}
+
+}  // namespace
+
+RECT VisiblePart(const MemImg& destination, int64_t left, int64_t top, int64_t right, int64_t bottom) {
+    RECT area = MemImgGetDrawState().drawArea;
+    ClipRectToBounds(area, {0, 0, destination.width, destination.height});
+    const auto clip = [](int64_t value, int least, int most) {
+        return static_cast<int>(std::clamp<int64_t>(value, least, most));
+    };
+    return {clip(left, area.left, area.right), clip(top, area.top, area.bottom), clip(right, area.left, area.right),
+            clip(bottom, area.top, area.bottom)};
+}
+
+uint32_t BrightenedColor(const MemImg& destination, uint32_t color, int fullBright) {
+    const uint32_t bright = MemImgGetDrawState().bright & white;
+    if (bright == white) return color;
+    const ColorFormat& format = MemImgGetColorFormat(destination.base->colorType, false, false);
+    uint32_t result = color & format.unused.mask;
+    const auto add = [&](const ColorChannel& channel, uint32_t brightness) {
+        result |= channel.Of(color) * (brightness & 255) / fullBright << channel.shift;
+    };
+    add(format.red, bright >> 16);
+    add(format.green, bright >> 8);
+    add(format.blue, bright);
+    return result;
+}
+
+SpanPainter::SpanPainter(const MemImg& destination, const MemImg& source, bool transparent, const MemImg* blendImage,
+                         const SpanCopyRules& rules) {
+    const MemImgBase &to = *destination.base, &from = *source.base;
+    if (to.colorType != from.colorType || !HasColors(to) || to.hasPalette) return;
+    if (to.hasAlpha && !(rules.ontoAlpha && to.colorType == MemImgColorType::RGB32)) return;
+    if (blendImage && !Covers(*blendImage, source)) return;
+    if (!ChooseOperation(to.colorType, from.hasPalette)) return;
+
+    const uint32_t bright = MemImgGetDrawState().bright & white;
+    settings_.brightened = bright != white;
+    for (int i = 0; i < 3; ++i) settings_.bright[i] = static_cast<uint8_t>(bright >> (8 * i));
+    const bool modified = settings_.brightened || settings_.inverted || blendImage;
+
+    sourceBytes_ = from.pixelBytes;
+    transparent = transparent && from.usesTransparentColor;
+    bool weighsAlpha = from.hasAlpha;
+    if (from.hasPalette) {
+        TakePalette(from, transparent);
+    } else if (!from.hasAlpha) {
+        settings_.keyed = transparent && (sourceBytes_ == 4 || from.transparentColor <= 0xFFFF);
+        settings_.key = from.transparentColor;
+    } else if (transparent) {
+        settings_.opaqueAbove = 254;
+        settings_.skippedBelow = operation_ != SpanOperation::Multiply || rules.emptyStaysOut;
+    } else if (rules.alphaAsItStands && operation_ == SpanOperation::Copy && !modified) {
+        settings_.opaqueAbove = -1;
+        weighsAlpha = sourceBytes_ != to.pixelBytes;
+    }
+    ChooseFunction(to.colorType, weighsAlpha, modified);
+}
+
+SpanPainter::SpanPainter(const MemImg& destination, uint32_t color) {
+    const MemImgBase& to = *destination.base;
+    if (!HasColors(to) || to.hasPalette || !ChooseOperation(to.colorType, false)) return;
+    const size_t bytes = to.colorType == MemImgColorType::RGB16 ? 2 : 4;
+    for (size_t i = 0; i < solidSourceBytes; i += bytes) std::memcpy(color_ + i, &color, bytes);
+    settings_.solid = true;
+    ChooseFunction(to.colorType, false, settings_.inverted != 0);
+}
+
+// False when nothing is to be drawn. `writesAtZero`: subtracting nothing still changes the lowest bits.
+bool SpanPainter::ChooseOperation(MemImgColorType colorType, bool writesAtZero) {
+    const MemImgDrawState& state = MemImgGetDrawState();
+    const int parameter = state.blendParameter;
+    settings_.parameter = static_cast<uint8_t>(parameter);
+    switch (state.blendMode) {
+        case BlendMode::None:
+            operation_ = SpanOperation::Copy;
+            return true;
+        case BlendMode::Alpha:
+            operation_ = parameter == 255 ? SpanOperation::Copy : SpanOperation::Move;
+            return parameter != 0;
+        case BlendMode::Add:
+            operation_ = SpanOperation::Add;
+            return parameter != 0;
+        case BlendMode::Subtract:
+            operation_ = SpanOperation::Subtract;
+            return parameter != 0 || writesAtZero;
+        case BlendMode::Multiply:
+            operation_ = SpanOperation::Multiply;
+            return true;
+        case BlendMode::InvertedAlpha:
+            operation_ = SpanOperation::Move;
+            settings_.inverted = colorType == MemImgColorType::RGB16 ? 0xFFFF : white;
+            return true;
+        case BlendMode::MultiplyByParameter:
+            operation_ = SpanOperation::MoveToProduct;
+            return true;
+        default:
+            return false;
+    }
+}
+
+void SpanPainter::ChooseFunction(MemImgColorType colorType, bool alpha, bool modified) {
+    const SpanFunctionSet& set = __builtin_cpu_supports("avx2") ? avx2SpanFunctions : plainSpanFunctions;
+    const bool is16Bit = colorType == MemImgColorType::RGB16;
+    pixelBytes_ = is16Bit ? 2 : 4;
+    function_ = (is16Bit ? set.rgb16 : set.rgb32)[static_cast<size_t>(operation_)][alpha][modified];
+}
+
+// Indices are turned into pixels before they are drawn. The transparent one becomes a colour that no other has.
+void SpanPainter::TakePalette(const MemImgBase& source, bool transparent) {
+    hasPalette_ = true;
+    std::ranges::copy(source.palette, palette_);
+    settings_.keyed = transparent && source.transparentColor < std::size(palette_);
+    if (!settings_.keyed) return;
+    while (std::ranges::find(source.palette, settings_.key) != source.palette.end()) ++settings_.key;
+    palette_[source.transparentColor] = settings_.key;
+}
+
+void SpanPainter::Paint(SpanRows rows) const {
+    if (settings_.solid) rows.source = color_;
+    if (hasPalette_ || rows.weights) {
+        PaintConverted(rows);
+    } else {
+        function_(settings_, rows);
+    }
+}
+
+void SpanPainter::PaintConverted(const SpanRows& rows) const {
+    constexpr int atOnce = 256;
+    uint8_t pixels[atOnce * 4], weights[atOnce];
+    const auto& blendGraph = MemImgGetBlendGraphTable();
+    for (int y = 0; y < rows.height; ++y) {
+        for (int x = 0; x < rows.width; x += atOnce) {
+            SpanRows part{.destination = rows.destination + y * rows.destinationPitch + x * pixelBytes_,
+                          .source = rows.source + y * rows.sourcePitch + x * sourceBytes_,
+                          .width = std::min(atOnce, rows.width - x)};
+            if (hasPalette_) {
+                MapIndexRow(palette_, pixels, pixelBytes_, part.source, part.width);
+                part.source = pixels;
+            }
+            if (rows.weights) {
+                const uint8_t* values = rows.weights + y * rows.weightPitch + x;
+                std::transform(values, values + part.width, weights, [&](uint8_t value) { return blendGraph[value]; });
+                part.weights = weights;
+            }
+            function_(settings_, part);
+        }
+    }
+}
+
+}  // namespace qz

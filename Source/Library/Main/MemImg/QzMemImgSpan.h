@@ -1,0 +1,52 @@
+#pragma once
+
+#include <array>
+
+#include "QzMemImg.h"
+#include "QzMemImgSpanFunctions.h"
+
+namespace qz {
+
+// The part of a rectangle that a draw may touch: within the draw area and within the image.
+RECT VisiblePart(const MemImg& destination, int64_t left, int64_t top, int64_t right, int64_t bottom);
+
+// The colour under the draw state's brightness, which is full at `fullBright`.
+uint32_t BrightenedColor(const MemImg& destination, uint32_t color, int fullBright);
+
+// Where the kinds of copies differ.
+struct SpanCopyRules {
+    bool ontoAlpha = false;        // 32-bit destinations may have alpha, which counts for nothing
+    bool emptyStaysOut = false;    // pixels of alpha 0 don't turn black when multiplied
+    bool alphaAsItStands = false;  // without transparency and changes, alpha is copied instead of applied
+};
+
+// Draws rows of pixels under the draw state as it was when the painter was made. Copies, triangles and shapes only say
+// which pixels meet. A painter that is false would change nothing, and must not paint.
+class SpanPainter {
+public:
+    // Its rows hold pixels of the source, and of the blend image as weights.
+    SpanPainter(const MemImg& destination, const MemImg& source, bool transparent, const MemImg* blendImage,
+                const SpanCopyRules& rules = {});
+    // One colour: its rows need only a destination.
+    SpanPainter(const MemImg& destination, uint32_t color);
+
+    explicit operator bool() const { return function_ != nullptr; }
+    void Paint(SpanRows rows) const;
+
+private:
+    bool ChooseOperation(MemImgColorType colorType, bool writesAtZero);
+    void ChooseFunction(MemImgColorType colorType, bool alpha, bool modified);
+    void TakePalette(const MemImgBase& source, bool transparent);
+    void PaintConverted(const SpanRows& rows) const;
+
+    SpanSettings settings_;
+    SpanOperation operation_ = SpanOperation::Copy;
+    SpanFunction function_ = nullptr;
+    int pixelBytes_ = 0;   // of the destination
+    int sourceBytes_ = 0;  // a pixel
+    bool hasPalette_ = false;
+    uint32_t palette_[256];
+    uint8_t color_[solidSourceBytes];
+};
+
+}  // namespace qz

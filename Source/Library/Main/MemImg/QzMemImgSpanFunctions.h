@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+// The pixel arithmetic of the software renderer: one family of functions that combine rows of source pixels, or one
+// colour, with the destination pixels below them.
+namespace qz {
+
+enum class SpanOperation : uint8_t { Copy, Move, MoveToProduct, Multiply, Add, Subtract };
+inline constexpr size_t spanOperationCount = 6;
+
+// What holds for all pixels of one draw.
+struct SpanSettings {
+    uint32_t inverted = 0;      // bits that are turned over in the source's colours
+    bool brightened = false;    // the source's channels are multiplied by
+    uint8_t bright[3] = {};     // these, blue first
+    uint8_t parameter = 0;      // how much the operation does; Copy and Multiply don't ask
+    bool keyed = false;         // of sources without alpha, pixels
+    uint32_t key = 0;           // of this colour are left out
+    int16_t skippedBelow = 0;   // of sources with alpha, pixels below this alpha are left out
+    int16_t opaqueAbove = 255;  // and pixels above this one aren't weighed by it
+    bool solid = false;         // the source is one colour, repeated over `solidSourceBytes`
+};
+inline constexpr size_t solidSourceBytes = 32;
+
+// Pixels that meet.
+struct SpanRows {
+    uint8_t* destination = nullptr;
+    ptrdiff_t destinationPitch = 0;
+    const uint8_t* source = nullptr;
+    ptrdiff_t sourcePitch = 0;
+    const uint8_t* weights = nullptr;  // if any, one byte a pixel that scales the effect once more
+    ptrdiff_t weightPitch = 0;
+    int width = 0;
+    int height = 1;
+};
+
+using SpanFunction = void (*)(const SpanSettings& settings, const SpanRows& rows);
+
+struct SpanFunctionSet {
+    // By operation, by whether the source has alpha, and by whether there is brightness, inversion or a weight.
+    SpanFunction rgb16[spanOperationCount][2][2], rgb32[spanOperationCount][2][2];
+};
+// For every processor that the program runs on, and with the same results sooner for newer ones.
+extern const SpanFunctionSet plainSpanFunctions;
+extern const SpanFunctionSet avx2SpanFunctions;
+
+}  // namespace qz

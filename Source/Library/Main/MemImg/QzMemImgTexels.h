@@ -1,0 +1,25 @@
+#pragma once
+
+#include "QzMemImgFetch.h"
+#include "QzMemImgSpan.h"
+
+namespace qz {
+
+// Copies a source that lies slanted on the destination: each row of pixels shows the texels along a line.
+class TexelPainter {
+public:
+    TexelPainter(const MemImg& destination, const MemImg& source, bool transparent, const MemImg* blendImage);
+
+    explicit operator bool() const { return static_cast<bool>(painter_); }
+
+    // From (x, y) on, `count` pixels to the right. Pixels whose texel lies outside the source stay as they are.
+    void PaintLine(int x, int y, int count, TexelLine line) const;
+
+private:
+    const MemImg& destination_;
+    const MemImg& source_;
+    const MemImg* blendImage_;
+    SpanPainter painter_;
+};
+
+}  // namespace qz

@@ -1,0 +1,120 @@
+#pragma once
+
+#include <cstdint>
+#include <cstdlib>
+
+// The pixels of circles and ovals, for every back end: positions are relative to the centre.
+namespace qz {
+
+// Walks from the end of the longer axis to that of the shorter one, like a circle of the longer radius whose steps
+// along the shorter axis are thinned out.
+class OvalWalk {
+public:
+    // Neither radius may be 0.
+    OvalWalk(int64_t longRadius, int64_t shortRadius)
+        : longOffset(longRadius),
+          shortRadius_(shortRadius),
+          full_(longRadius * longRadius / shortRadius),
+          next_(3 - 2 * longRadius),
+          afterNext_(3 - 4 * longRadius) {}
+
+    void Step() {
+        grew = fell = false;
+        if (next_ < 0) {
+            GrowShort();
+            next_ += 4 * shortOffset + 2;
+            afterNext_ += 4 * shortOffset;
+            return;
+        }
+        fell = true;
+        --longOffset;
+        if (afterNext_ >= 0) {
+            next_ -= 4 * longOffset;
+            afterNext_ += 2 - 4 * longOffset;
+            return;
+        }
+        GrowShort();
+        next_ += 4 * (shortOffset - longOffset) + 2;
+        afterNext_ += 4 * (shortOffset - longOffset) + 2;
+    }
+    bool FallsNext() const { return next_ >= 0; }
+
+    int64_t longOffset, shortOffset = 0;
+    bool grew = false, fell = false;  // in the last step: the short offset, the long one
+
+private:
+    void GrowShort() {
+        filled_ += shortRadius_;
+        if (filled_ < full_) return;
+        filled_ -= full_;
+        ++shortOffset;
+        grew = true;
+    }
+
+    int64_t shortRadius_, full_, filled_ = 0;
+    int64_t next_, afterNext_;
+};
+
+// Calls row(y, halfWidth) once for each row of a filled oval. Signs of the radii don't count, and a radius of 0 gives
+// none.
+template <class Row>
+void ForEachOvalRow(int radiusX, int radiusY, Row row) {
+    const int64_t x = std::abs(int64_t{radiusX}), y = std::abs(int64_t{radiusY});
+    if (x == 0 || y == 0) return;
+    const auto bothSides = [&](int64_t offset, int64_t halfWidth) {
+        row(-offset, halfWidth);
+        if (offset != 0) row(offset, halfWidth);
+    };
+    if (x >= y) {
+        OvalWalk walk(x, y);
+        row(0, x);
+        for (walk.Step(); walk.longOffset >= 0; walk.Step()) {
+            if (walk.grew) bothSides(walk.shortOffset, walk.longOffset);
+        }
+    } else {
+        OvalWalk walk(y, x);
+        for (walk.Step(); walk.longOffset >= 0; walk.Step()) {
+            if (walk.FallsNext()) bothSides(walk.longOffset, walk.shortOffset);
+        }
+    }
+}
+
+// Calls point(x, y) for the outline. Where its quarters meet some points come twice.
+template <class Point>
+void ForEachOvalPoint(int radiusX, int radiusY, Point point) {
+    const int64_t x = std::abs(int64_t{radiusX}), y = std::abs(int64_t{radiusY});
+    if (x == 0 || y == 0) return;
+    const auto pointAt = [&](int64_t along, int64_t across) { x >= y ? point(along, across) : point(across, along); };
+    OvalWalk walk(x >= y ? x : y, x >= y ? y : x);
+    pointAt(-walk.longOffset, 0);
+    pointAt(walk.longOffset, 0);
+    for (walk.Step(); walk.longOffset > 0; walk.Step()) {
+        if (!walk.grew && !walk.fell) continue;
+        for (const int64_t across : {walk.shortOffset, -walk.shortOffset}) {
+            pointAt(-walk.longOffset, across);
+            pointAt(walk.longOffset, across);
+        }
+    }
+    pointAt(0, -walk.shortOffset);
+    pointAt(0, walk.shortOffset);
+}
+
+// The same for a circle, whose eighths meet: the points on its diagonals may come twice, and the one of radius 0 comes
+// four times. Filled circles are filled ovals, but for radius 0.
+template <class Point>
+void ForEachCirclePoint(int radius, Point point) {
+    int64_t y = radius, next = 3 - 2 * y;
+    for (int64_t x = 0; x <= y; ++x) {
+        const int64_t eighths[][2] = {{y, x}, {x, y}};
+        for (const auto& [across, down] : eighths) {
+            point(-across, down);
+            point(across, -down);
+            if (x == 0) continue;
+            point(across, down);
+            point(-across, -down);
+        }
+        next += next < 0 ? 4 * x + 6 : 4 * (x - y--) + 10;
+    }
+}
+
+}  // namespace qz
