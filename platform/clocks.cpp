@@ -22,14 +22,24 @@ std::atomic<int64_t> virtualNow = -1;
 constexpr int64_t lookDuration = 100;
 std::atomic<int64_t> frequency = 10'000'000;
 
-int64_t Now() {
+}  // namespace
+
+int64_t ClockNow() {
     if (virtualNow >= 0) return virtualNow += lookDuration;
     timespec now;
     clock_gettime(CLOCK_MONOTONIC, &now);
     return now.tv_sec * nanosecondsPerSecond + now.tv_nsec;
 }
 
-}  // namespace
+void SleepFor(int64_t duration) {
+    const bool onVirtualClock = virtualNow >= 0;
+    if (onVirtualClock) virtualNow += duration;
+    if (duration == 0 || onVirtualClock) {
+        sched_yield();
+    } else {
+        std::this_thread::sleep_for(std::chrono::nanoseconds(duration));
+    }
+}
 
 namespace testing {
 
@@ -38,15 +48,7 @@ void SetPerformanceFrequency(int64_t countsPerSecond) { frequency = countsPerSec
 
 }  // namespace testing
 
-void Sleep(DWORD milliseconds) {
-    const bool onVirtualClock = virtualNow >= 0;
-    if (onVirtualClock) virtualNow += milliseconds * nanosecondsPerMillisecond;
-    if (milliseconds == 0 || onVirtualClock) {
-        sched_yield();
-    } else {
-        std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
-    }
-}
+void Sleep(DWORD milliseconds) { SleepFor(milliseconds * nanosecondsPerMillisecond); }
 
 BOOL QueryPerformanceFrequency(int64_t* countsPerSecond) {
     *countsPerSecond = frequency;
@@ -54,12 +56,12 @@ BOOL QueryPerformanceFrequency(int64_t* countsPerSecond) {
 }
 
 BOOL QueryPerformanceCounter(int64_t* counter) {
-    const int64_t now = Now();
+    const int64_t now = ClockNow();
     *counter = now / nanosecondsPerSecond * frequency + now % nanosecondsPerSecond * frequency / nanosecondsPerSecond;
     return frequency != 0;
 }
 
-DWORD timeGetTime() { return static_cast<DWORD>(Now() / nanosecondsPerMillisecond); }
+DWORD timeGetTime() { return static_cast<DWORD>(ClockNow() / nanosecondsPerMillisecond); }
 
 UINT timeGetDevCaps(TIMECAPS* capabilities, UINT) {
     *capabilities = {.wPeriodMin = 1, .wPeriodMax = 1'000'000};

@@ -7,7 +7,9 @@
 
 namespace win {
 
-static const std::initializer_list<const ComClass*> classes = {};
+extern const ComClass directDrawClass;
+
+static const std::initializer_list<const ComClass*> classes = {&directDrawClass};
 
 HRESULT CoInitializeEx(void*, DWORD) { return MustFail("CoInitializeEx") ? E_FAIL : S_OK; }
 

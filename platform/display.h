@@ -48,7 +48,7 @@ BOOL EnumDisplaySettingsW(const char16_t* device, DWORD index, DEVMODEW* mode);
 
 constexpr DWORD CDS_FULLSCREEN = 4;
 constexpr LONG DISP_CHANGE_SUCCESSFUL = 0, DISP_CHANGE_FAILED = -1, DISP_CHANGE_BADMODE = -2;
-// Without a mode every monitor gets its own back.
+// The mode has a size; its other values count when dmFields names them. Without a mode every monitor gets its own back.
 LONG ChangeDisplaySettingsW(const DEVMODEW* mode, DWORD flags);
 LONG ChangeDisplaySettingsExW(const char16_t* device, const DEVMODEW* mode, HWND, DWORD flags, void*);
 

@@ -56,6 +56,10 @@ UINT timeGetDevCaps(TIMECAPS* capabilities, UINT size);
 UINT timeBeginPeriod(UINT period);
 UINT timeEndPeriod(UINT period);
 
+// For this layer, in nanoseconds.
+int64_t ClockNow();
+void SleepFor(int64_t duration);
+
 // Dates. A file time counts units of 100 ns since 1601.
 struct FILETIME {
     DWORD dwLowDateTime = 0, dwHighDateTime = 0;

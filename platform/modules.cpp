@@ -12,14 +12,20 @@
 
 namespace win {
 
-extern const ExportTable clockExports, comExports, dateExports, dwmapiExports, fileExports, findExports, memoryExports,
-    ntdllExports, shcoreExports, systemExports, threadExports, winmmExports;
+extern const ExportTable clipboardExports, clockExports, comExports, dateExports, deviceContextExports, dropExports,
+    dwmapiExports, fileExports, findExports, gdiExports, iconExports, keyboardExports, memoryExports, messageBoxExports,
+    messageExports, monitorDpiExports, monitorExports, mouseExports, ntdllExports, shcoreExports, systemExports,
+    threadExports, touchExports, windowExports, windowPlaceExports, winmmExports;
 
 namespace {
 
 const ExportTable* const allExports[] = {
-    &clockExports,  &comExports,   &dateExports,   &dwmapiExports, &fileExports,   &findExports,
-    &memoryExports, &ntdllExports, &shcoreExports, &systemExports, &threadExports, &winmmExports,
+    &clipboardExports,  &clockExports,    &comExports,    &dateExports,       &deviceContextExports,
+    &dropExports,       &dwmapiExports,   &fileExports,   &findExports,       &gdiExports,
+    &iconExports,       &keyboardExports, &memoryExports, &messageBoxExports, &messageExports,
+    &monitorDpiExports, &monitorExports,  &mouseExports,  &ntdllExports,      &shcoreExports,
+    &systemExports,     &threadExports,   &touchExports,  &windowExports,     &windowPlaceExports,
+    &winmmExports,
 };
 
 struct Plan {

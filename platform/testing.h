@@ -1,7 +1,13 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
+#include <vector>
+
+#include "display.h"
+
+struct SDL_Window;
 
 // What tests may do to the platform. None of it is used outside of tests.
 namespace win::testing {
@@ -23,5 +29,30 @@ void SetPerformanceFrequency(int64_t countsPerSecond);  // 0: there is no perfor
 
 void SetProcessorCount(unsigned count);
 void SetVersion(unsigned platform, unsigned major, unsigned minor, unsigned build, std::u16string_view servicePack);
+
+// The monitors from now on, the primary one first. Without modes they have the usual ones.
+struct TestMonitor {
+    RECT area;
+    int dpi = 96;
+    int frequency = 60;
+    std::vector<DEVMODEW> modes = {};
+};
+void SetMonitors(std::vector<TestMonitor> monitors);
+
+void AddForeignWindow(std::u16string_view className, const RECT& outer);  // of another program
+
+// The window on the real desktop: a test that resizes it, or pushes events for it, acts as the player.
+SDL_Window* NativeWindow(HWND window);
+
+// What a window shows, as 0xFFRRGGBB.
+struct Picture {
+    SIZE size;
+    std::vector<uint32_t> pixels;
+};
+Picture ReadWindow(HWND window);
+
+// The next message boxes aren't shown but answered, and their texts kept.
+void AnswerMessageBoxes(int answer);
+std::vector<std::u16string> TakeMessageBoxes();
 
 }  // namespace win::testing

@@ -87,8 +87,6 @@ struct MSG {
     UINT message = 0;
     WPARAM wParam = 0;
     LPARAM lParam = 0;
-    DWORD time = 0;
-    POINT pt;
 };
 
 constexpr UINT PM_NOREMOVE = 0, PM_REMOVE = 1;

@@ -1,0 +1,117 @@
+#pragma once
+
+#include <SDL.h>
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "canvas.h"
+#include "display.h"
+#include "shared_name.h"
+#include "user.h"
+
+// What the files behind user.h, display.h and gdi.h know of each other.
+namespace win {
+
+// Monitors
+
+struct Monitor {
+    std::u16string name;
+    RECT area;  // on the real desktop
+    RECT workArea;
+    int dpi = 96;
+    DEVMODEW ownMode;
+    std::vector<DEVMODEW> modes;
+    std::optional<DEVMODEW> chosenMode;  // by ChangeDisplaySettings
+
+    const DEVMODEW& Mode() const { return chosenMode ? *chosenMode : ownMode; }
+    RECT ModeArea() const;  // where its pixels lie for the callers of this layer
+};
+
+// The primary monitor comes first. Empty when there is no desktop.
+const std::vector<std::unique_ptr<Monitor>>& Monitors();
+Monitor* MonitorByName(const char16_t* name);  // the primary one for no name
+void LookForMonitors();                        // after the desktop changed
+
+// Between the real desktop and that of the chosen modes.
+POINT FromRealDesktop(POINT position);
+POINT ToRealDesktop(POINT position);
+
+// Windows
+
+struct Icon {};  // a cursor too
+
+struct WindowClass {
+    std::u16string name;
+    WNDPROC procedure = nullptr;
+    HICON icon = nullptr;
+    HCURSOR cursor = nullptr;
+};
+
+// What WM_MOVE and WM_SIZE tell.
+struct Place {
+    POINT corner;
+    SIZE size;
+    WPARAM state = SIZE_RESTORED;
+};
+
+struct Window {
+    WindowClass* windowClass = nullptr;
+    std::u16string className;
+    DWORD style = 0, extendedStyle = 0;
+    RECT outer;
+    WPARAM state = SIZE_RESTORED;
+    Place toldPlace;
+    bool active = true;
+    bool needsPaint = false;
+    bool takesTouch = false;
+    bool ending = false;
+
+    // What the desktop did to it, until that is passed on.
+    WPARAM desktopState = SIZE_RESTORED;
+    bool placedByDesktop = false;
+    bool focused = true;
+
+    std::unique_ptr<SharedName> sharedName;
+    SDL_Window* native = nullptr;  // null for a window of another program
+    std::unique_ptr<Canvas> canvas;
+
+    ~Window();
+    bool Has(DWORD styles) const { return (style & styles) == styles; }
+    RECT Client() const;  // on the screen
+};
+
+// The program's windows belong to the thread that asked for the desktop first.
+bool StartDesktop();  // false when there is none
+bool IsDesktopThread();
+bool HasScreen();  // false where the program runs without one
+
+const std::vector<std::unique_ptr<Window>>& Windows();
+bool IsAlive(HWND window);
+bool IsOwn(HWND window);  // alive, and no window of another program
+LRESULT Send(HWND window, UINT message, WPARAM wParam = 0, LPARAM lParam = 0);
+void ForgetMessages(HWND window);
+
+void Arrange(const Window& window);  // puts it where its record and the monitors' modes say
+void TellPlace(HWND window);         // sends WM_MOVE and WM_SIZE for what changed since the last ones
+void FollowPlace(HWND window);       // takes over where the desktop put it
+void ShowIcon(const Window& window);
+
+// Events
+
+void TakeDesktopEvents();  // turns what happened on the desktop into messages
+void TellDisplayChange();
+HWND WindowById(Uint32 nativeId);
+POINT OnScreen(const Window& window, int x, int y);  // of a position in the real window
+
+void TakeKey(const SDL_KeyboardEvent& event);
+void TakeText(const SDL_TextInputEvent& event);
+void TakeMotion(const SDL_MouseMotionEvent& event);
+void TakeButton(const SDL_MouseButtonEvent& event);
+void TakeWheel(const SDL_MouseWheelEvent& event);
+void TakeFinger(const SDL_TouchFingerEvent& event);
+void TakeDrop(const SDL_DropEvent& event);
+
+}  // namespace win

@@ -1,0 +1,151 @@
+#include "gdi.h"
+
+#include <algorithm>
+
+#include "desktop.h"
+#include "failures.h"
+#include "modules.h"
+#include "testing.h"
+
+namespace win {
+
+struct DeviceContext {
+    HWND window = nullptr;  // null for a monitor's
+    std::u16string monitor;
+};
+
+struct GdiObject {
+    SDL_Color color;
+};
+
+namespace {
+
+GdiObject blackBrush{{0, 0, 0, SDL_ALPHA_OPAQUE}}, nullBrush{{0, 0, 0, SDL_ALPHA_TRANSPARENT}};
+
+SDL_PixelFormatEnum FormatOf(const BITMAPINFO& info) {
+    const auto& [red, green, blue] = info.bmiColors;
+    const int bits = info.bmiHeader.biBitCount;
+    if (info.bmiHeader.biCompression == BI_BITFIELDS) {
+        return static_cast<SDL_PixelFormatEnum>(SDL_MasksToPixelFormatEnum(bits, red, green, blue, 0));
+    }
+    return bits == 16 ? SDL_PIXELFORMAT_XRGB1555 : bits == 32 ? SDL_PIXELFORMAT_XRGB8888 : SDL_PIXELFORMAT_UNKNOWN;
+}
+
+}  // namespace
+
+HDC GetDC(HWND window) {
+    if (MustFail("GetDC") || (window ? !IsOwn(window) : Monitors().empty())) return nullptr;
+    return new DeviceContext{window, window ? u"" : Monitors().front()->name};
+}
+
+BOOL DeleteDC(HDC context) {
+    delete context;
+    return context != nullptr;
+}
+
+BOOL ReleaseDC(HWND window, HDC context) {
+    if (context && IsOwn(window)) {
+        const RECT client = window->Client();
+        window->canvas->Show({client.right - client.left, client.bottom - client.top});
+    }
+    return DeleteDC(context);
+}
+
+HDC CreateDCW(const char16_t* driver, const char16_t* device, const char16_t*, const void*) {
+    const Monitor* monitor = MonitorByName(device ? device : driver);
+    if (!monitor || MustFail("CreateDCW")) return nullptr;
+    return new DeviceContext{nullptr, monitor->name};
+}
+
+int GetDeviceCaps(HDC context, int index) {
+    const Monitor* monitor = MonitorByName(context->window ? nullptr : context->monitor.c_str());
+    if (!monitor) return 0;
+    const DEVMODEW& mode = monitor->Mode();
+    switch (index) {
+        case HORZRES:
+        case DESKTOPHORZRES:
+            return static_cast<int>(mode.dmPelsWidth);
+        case VERTRES:
+        case DESKTOPVERTRES:
+            return static_cast<int>(mode.dmPelsHeight);
+        case BITSPIXEL:
+            return static_cast<int>(mode.dmBitsPerPel);
+        case PLANES:
+            return 1;
+        case LOGPIXELSX:
+        case LOGPIXELSY:
+            return monitor->dpi;
+        case VREFRESH:
+            return static_cast<int>(mode.dmDisplayFrequency);
+        default:
+            return 0;
+    }
+}
+
+HGDIOBJ GetStockObject(int index) {
+    return index == BLACK_BRUSH ? &blackBrush : index == NULL_BRUSH ? &nullBrush : nullptr;
+}
+
+HBRUSH CreateSolidBrush(COLORREF color) {
+    if (MustFail("CreateSolidBrush")) return nullptr;
+    const auto part = [&](int shift) { return static_cast<Uint8>(color >> shift); };
+    return new GdiObject{{part(0), part(8), part(16), SDL_ALPHA_OPAQUE}};
+}
+
+BOOL DeleteObject(HGDIOBJ object) {
+    if (object != &blackBrush && object != &nullBrush) delete object;
+    return object != nullptr;
+}
+
+int FillRect(HDC context, const RECT* area, HBRUSH brush) {
+    if (!context || !IsOwn(context->window) || !brush) return 0;
+    if (brush->color.a != SDL_ALPHA_TRANSPARENT) context->window->canvas->Fill(*area, brush->color);
+    return 1;
+}
+
+int StretchDIBits(HDC context, int x, int y, int width, int height, int sourceX, int sourceY, int sourceWidth,
+                  int sourceHeight, const void* pixels, const BITMAPINFO* info, UINT, DWORD) {
+    const BITMAPINFOHEADER& header = info->bmiHeader;
+    const bool inside = sourceX >= 0 && sourceY >= 0 && sourceWidth > 0 && sourceHeight > 0 &&
+                        sourceWidth <= header.biWidth - sourceX && sourceHeight <= -header.biHeight - sourceY;
+    const SDL_PixelFormatEnum format = FormatOf(*info);
+    if (!context || !IsOwn(context->window) || !inside || format == SDL_PIXELFORMAT_UNKNOWN) return 0;
+    const int pixelSize = header.biBitCount / 8, pitch = (header.biWidth * pixelSize + 3) & ~3;
+    const auto* first = static_cast<const uint8_t*>(pixels) + size_t{1} * sourceY * pitch + sourceX * pixelSize;
+    const Bitmap bitmap{first, sourceWidth, sourceHeight, pitch, format};
+    return context->window->canvas->Draw({x, y, x + width, y + height}, bitmap) ? sourceHeight : 0;
+}
+
+int SetDIBitsToDevice(HDC context, int x, int y, DWORD width, DWORD height, int sourceX, int sourceY, UINT, UINT,
+                      const void* pixels, const BITMAPINFO* info, UINT usage) {
+    const int sizeX = static_cast<int>(width), sizeY = static_cast<int>(height);
+    return StretchDIBits(context, x, y, sizeX, sizeY, sourceX, sourceY, sizeX, sizeY, pixels, info, usage, SRCCOPY);
+}
+
+testing::Picture testing::ReadWindow(HWND window) {
+    const RECT client = window->Client();
+    Picture picture;
+    picture.pixels = window->canvas->Read({client.right - client.left, client.bottom - client.top}, picture.size);
+    return picture;
+}
+
+static const Export user32[] = {
+    {"FillRect", FillRect},
+    {"GetDC", GetDC},
+    {"ReleaseDC", ReleaseDC},
+};
+extern const ExportTable deviceContextExports{"user32.dll", user32};
+
+static const Export gdi32[] = {
+    {"CreateDCW", CreateDCW},
+    {"CreateSolidBrush", CreateSolidBrush},
+    {"DeleteDC", DeleteDC},
+    {"DeleteObject", DeleteObject},
+    {"GetDeviceCaps", GetDeviceCaps},
+    {"GetStockObject", GetStockObject},
+    {"SetDIBitsToDevice", SetDIBitsToDevice},
+    {"StretchDIBits", StretchDIBits},
+};
+extern const ExportTable gdiExports{"gdi32.dll", gdi32};
+
+}  // namespace win

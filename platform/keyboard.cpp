@@ -1,0 +1,111 @@
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <utility>
+
+#include "desktop.h"
+#include "modules.h"
+#include "unicode.h"
+
+namespace win {
+
+namespace {
+
+// The keys whose place on the keyboard says what they are. Letters and digits go by what is printed on them.
+constexpr std::pair<SDL_Scancode, int> keysByPlace[] = {
+    {SDL_SCANCODE_BACKSPACE, VK_BACK},  {SDL_SCANCODE_TAB, VK_TAB},          {SDL_SCANCODE_RETURN, VK_RETURN},
+    {SDL_SCANCODE_KP_ENTER, VK_RETURN}, {SDL_SCANCODE_PAUSE, 0x13},          {SDL_SCANCODE_CAPSLOCK, 0x14},
+    {SDL_SCANCODE_ESCAPE, VK_ESCAPE},   {SDL_SCANCODE_INTERNATIONAL4, 0x1C}, {SDL_SCANCODE_INTERNATIONAL5, 0x1D},
+    {SDL_SCANCODE_SPACE, VK_SPACE},     {SDL_SCANCODE_PAGEUP, VK_PRIOR},     {SDL_SCANCODE_PAGEDOWN, VK_NEXT},
+    {SDL_SCANCODE_END, VK_END},         {SDL_SCANCODE_HOME, VK_HOME},        {SDL_SCANCODE_LEFT, VK_LEFT},
+    {SDL_SCANCODE_UP, VK_UP},           {SDL_SCANCODE_RIGHT, VK_RIGHT},      {SDL_SCANCODE_DOWN, VK_DOWN},
+    {SDL_SCANCODE_PRINTSCREEN, 0x2C},   {SDL_SCANCODE_INSERT, VK_INSERT},    {SDL_SCANCODE_DELETE, VK_DELETE},
+    {SDL_SCANCODE_LGUI, 0x5B},          {SDL_SCANCODE_RGUI, 0x5C},           {SDL_SCANCODE_APPLICATION, 0x5D},
+    {SDL_SCANCODE_KP_0, 0x60},          {SDL_SCANCODE_KP_MULTIPLY, 0x6A},    {SDL_SCANCODE_KP_PLUS, 0x6B},
+    {SDL_SCANCODE_KP_MINUS, 0x6D},      {SDL_SCANCODE_KP_PERIOD, 0x6E},      {SDL_SCANCODE_KP_DIVIDE, 0x6F},
+    {SDL_SCANCODE_NUMLOCKCLEAR, 0x90},  {SDL_SCANCODE_SCROLLLOCK, 0x91},     {SDL_SCANCODE_LSHIFT, 0xA0},
+    {SDL_SCANCODE_RSHIFT, VK_RSHIFT},   {SDL_SCANCODE_LCTRL, 0xA2},          {SDL_SCANCODE_RCTRL, 0xA3},
+    {SDL_SCANCODE_LALT, 0xA4},          {SDL_SCANCODE_RALT, 0xA5},           {SDL_SCANCODE_SEMICOLON, 0xBA},
+    {SDL_SCANCODE_EQUALS, 0xBB},        {SDL_SCANCODE_COMMA, 0xBC},          {SDL_SCANCODE_MINUS, 0xBD},
+    {SDL_SCANCODE_PERIOD, 0xBE},        {SDL_SCANCODE_SLASH, 0xBF},          {SDL_SCANCODE_GRAVE, 0xC0},
+    {SDL_SCANCODE_LEFTBRACKET, 0xDB},   {SDL_SCANCODE_BACKSLASH, 0xDC},      {SDL_SCANCODE_RIGHTBRACKET, 0xDD},
+    {SDL_SCANCODE_APOSTROPHE, 0xDE},    {SDL_SCANCODE_NONUSBACKSLASH, 0xE2},
+};
+
+int VirtualKey(SDL_Scancode place) {
+    const SDL_Keycode key = SDL_GetKeyFromScancode(place);
+    if (key >= SDLK_a && key <= SDLK_z) return 'A' + (key - SDLK_a);
+    if (place >= SDL_SCANCODE_1 && place <= SDL_SCANCODE_9) return '1' + (place - SDL_SCANCODE_1);
+    if (place == SDL_SCANCODE_0) return '0';
+    if (place >= SDL_SCANCODE_KP_1 && place <= SDL_SCANCODE_KP_9) return 0x61 + (place - SDL_SCANCODE_KP_1);
+    if (place >= SDL_SCANCODE_F1 && place <= SDL_SCANCODE_F12) return 0x70 + (place - SDL_SCANCODE_F1);
+    const auto found = std::ranges::find(keysByPlace, place, &std::pair<SDL_Scancode, int>::first);
+    return found == std::end(keysByPlace) ? 0 : found->second;
+}
+
+// The characters that don't come as text; 0 for none.
+int ControlCharacter(const SDL_Keysym& key) {
+    switch (key.sym) {
+        case SDLK_BACKSPACE:
+        case SDLK_TAB:
+        case SDLK_RETURN:
+        case SDLK_ESCAPE:
+            return key.sym;
+        case SDLK_KP_ENTER:
+            return SDLK_RETURN;
+        default:
+            return key.mod & KMOD_CTRL && key.sym >= SDLK_a && key.sym <= SDLK_z ? key.sym - SDLK_a + 1 : 0;
+    }
+}
+
+}  // namespace
+
+void TakeKey(const SDL_KeyboardEvent& event) {
+    const HWND window = WindowById(event.windowID);
+    const bool down = event.state == SDL_PRESSED;
+    const bool withAlt = event.keysym.mod & KMOD_ALT && !(event.keysym.mod & KMOD_CTRL);
+    const UINT message = withAlt ? (down ? WM_SYSKEYDOWN : WM_SYSKEYUP) : (down ? WM_KEYDOWN : WM_KEYUP);
+    PostMessageW(window, message, VirtualKey(event.keysym.scancode), 0);
+    const int character = down ? ControlCharacter(event.keysym) : 0;
+    if (character) PostMessageW(window, withAlt ? WM_SYSCHAR : WM_CHAR, character, 0);
+}
+
+void TakeText(const SDL_TextInputEvent& event) {
+    for (const char16_t unit : Utf8ToUtf16(event.text)) PostMessageW(WindowById(event.windowID), WM_CHAR, unit, 0);
+}
+
+BOOL GetKeyboardState(BYTE* keys) {
+    constexpr int keyCount = 256;
+    constexpr BYTE pressed = 0x80;
+    std::memset(keys, 0, keyCount);
+    int places;
+    const Uint8* states = SDL_GetKeyboardState(&places);
+    for (int place = 0; place < places; ++place) {
+        if (states[place]) keys[VirtualKey(static_cast<SDL_Scancode>(place))] = pressed;
+    }
+    keys[0] = 0;
+    keys[VK_SHIFT] = keys[0xA0] | keys[VK_RSHIFT];
+    keys[VK_CONTROL] = keys[0xA2] | keys[0xA3];
+    keys[VK_MENU] = keys[0xA4] | keys[0xA5];
+
+    const Uint32 buttons = SDL_GetMouseState(nullptr, nullptr);
+    constexpr int virtualButtons[] = {VK_LBUTTON, VK_MBUTTON, VK_RBUTTON, VK_XBUTTON1, VK_XBUTTON2};
+    for (int i = 0; i < 5; ++i) {
+        if (buttons & 1U << i) keys[virtualButtons[i]] = pressed;
+    }
+    return true;
+}
+
+// Characters come whether an input method is in use or not.
+BOOL WINNLSEnableIME(HWND, BOOL enable) {
+    static BOOL enabled = true;
+    return std::exchange(enabled, enable);
+}
+
+static const Export exports[] = {
+    {"GetKeyboardState", GetKeyboardState},
+    {"WINNLSEnableIME", WINNLSEnableIME},
+};
+extern const ExportTable keyboardExports{"user32.dll", exports};
+
+}  // namespace win

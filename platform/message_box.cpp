@@ -1,0 +1,60 @@
+#include <cstdio>
+#include <optional>
+#include <utility>
+
+#include "desktop.h"
+#include "modules.h"
+#include "testing.h"
+#include "unicode.h"
+
+namespace win {
+
+namespace {
+
+std::optional<int> testAnswer;
+std::vector<std::u16string> testTexts;
+
+}  // namespace
+
+int MessageBoxW(HWND owner, const char16_t* text, const char16_t* title, UINT type) {
+    constexpr UINT buttonMask = 0xF, iconMask = 0xF0;
+    const bool asks = (type & buttonMask) == MB_YESNO;
+    const int yes = asks ? IDYES : IDOK, no = asks ? IDNO : IDCANCEL;
+    if (testAnswer) {
+        testTexts.emplace_back(text);
+        return *testAnswer;
+    }
+
+    // Whoever started the program from a terminal reads it there, even when no box can be shown.
+    const std::string message = Utf16ToUtf8(text), caption = Utf16ToUtf8(title ? title : u"");
+    std::fprintf(stderr, "%s: %s\n", caption.c_str(), message.c_str());
+    if (!StartDesktop() || !HasScreen()) return yes;
+
+    const SDL_MessageBoxButtonData buttons[] = {
+        {SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT, yes, asks ? "Yes" : "OK"},
+        {SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT, no, asks ? "No" : "Cancel"},
+    };
+    const UINT icon = type & iconMask;
+    const SDL_MessageBoxData box = {
+        .flags = icon == MB_ICONERROR     ? SDL_MESSAGEBOX_ERROR
+                 : icon == MB_ICONWARNING ? SDL_MESSAGEBOX_WARNING
+                                          : SDL_MESSAGEBOX_INFORMATION,
+        .window = IsOwn(owner) ? owner->native : nullptr,
+        .title = caption.c_str(),
+        .message = message.c_str(),
+        .numbuttons = (type & buttonMask) == MB_OK ? 1 : 2,
+        .buttons = buttons,
+        .colorScheme = nullptr,
+    };
+    int answer = yes;
+    SDL_ShowMessageBox(&box, &answer);
+    return answer;
+}
+
+void testing::AnswerMessageBoxes(int answer) { testAnswer = answer; }
+std::vector<std::u16string> testing::TakeMessageBoxes() { return std::exchange(testTexts, {}); }
+
+static const Export exports[] = {{"MessageBoxW", MessageBoxW}};
+extern const ExportTable messageBoxExports{"user32.dll", exports};
+
+}  // namespace win

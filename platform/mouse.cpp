@@ -1,0 +1,121 @@
+#include <optional>
+#include <utility>
+
+#include "desktop.h"
+#include "modules.h"
+
+namespace win {
+
+namespace {
+
+Icon arrow;
+HCURSOR cursor = &arrow;
+int displayCount = 0;
+
+// Where a program put the mouse on a desktop that has none.
+std::optional<POINT> placed;
+
+void ApplyCursor() {
+    if (StartDesktop()) SDL_ShowCursor(displayCount >= 0 && cursor ? SDL_ENABLE : SDL_DISABLE);
+}
+
+void Post(Uint32 windowId, int x, int y, UINT message) {
+    const HWND window = WindowById(windowId);
+    if (!window) return;
+    const POINT onScreen = OnScreen(*window, x, y);
+    const LRESULT hit = Send(window, WM_NCHITTEST, 0, MAKELPARAM(onScreen.x, onScreen.y));
+    const LPARAM why = MAKELPARAM(static_cast<int>(hit), static_cast<int>(message));
+    Send(window, WM_SETCURSOR, reinterpret_cast<WPARAM>(window), why);
+    if (!IsOwn(window)) return;
+    const RECT client = window->Client();
+    PostMessageW(window, message, 0, MAKELPARAM(onScreen.x - client.left, onScreen.y - client.top));
+}
+
+}  // namespace
+
+POINT OnScreen(const Window& window, int x, int y) {
+    int left, top;
+    SDL_GetWindowPosition(window.native, &left, &top);
+    return FromRealDesktop({left + x, top + y});
+}
+
+void TakeMotion(const SDL_MouseMotionEvent& event) {
+    // The last of many moves says it all.
+    if (!SDL_HasEvent(SDL_MOUSEMOTION)) Post(event.windowID, event.x, event.y, WM_MOUSEMOVE);
+}
+
+void TakeButton(const SDL_MouseButtonEvent& event) {
+    const auto message = [&](UINT down, UINT up) { return event.state == SDL_PRESSED ? down : up; };
+    switch (event.button) {
+        case SDL_BUTTON_LEFT:
+            return Post(event.windowID, event.x, event.y, message(WM_LBUTTONDOWN, WM_LBUTTONUP));
+        case SDL_BUTTON_RIGHT:
+            return Post(event.windowID, event.x, event.y, message(WM_RBUTTONDOWN, WM_RBUTTONUP));
+        case SDL_BUTTON_MIDDLE:
+            return Post(event.windowID, event.x, event.y, message(WM_MBUTTONDOWN, WM_MBUTTONUP));
+        default:
+            return;
+    }
+}
+
+void TakeWheel(const SDL_MouseWheelEvent& event) {
+    const HWND window = WindowById(event.windowID);
+    if (!window) return;
+    constexpr int notch = 120;
+    const POINT onScreen = OnScreen(*window, event.mouseX, event.mouseY);
+    const LPARAM where = MAKELPARAM(onScreen.x, onScreen.y);
+    if (event.y) PostMessageW(window, WM_MOUSEWHEEL, MAKELPARAM(0, event.y * notch), where);
+    if (event.x) PostMessageW(window, WM_MOUSEHWHEEL, MAKELPARAM(0, event.x * notch), where);
+}
+
+BOOL GetCursorPos(POINT* position) {
+    POINT real;
+    SDL_GetGlobalMouseState(&real.x, &real.y);
+    *position = placed ? *placed : FromRealDesktop(real);
+    return true;
+}
+
+BOOL SetCursorPos(int x, int y) {
+    const POINT real = ToRealDesktop({x, y});
+    if (!StartDesktop() || SDL_WarpMouseGlobal(real.x, real.y) != 0) placed = {x, y};
+    return true;
+}
+
+BOOL ClipCursor(const RECT* area) {
+    for (const auto& window : Windows()) {
+        if (!window->native) continue;
+        if (!area) {
+            SDL_SetWindowMouseRect(window->native, nullptr);
+            continue;
+        }
+        const RECT client = window->Client();
+        const POINT corner = ToRealDesktop({area->left, area->top}), end = ToRealDesktop({area->right, area->bottom});
+        const POINT origin = ToRealDesktop({client.left, client.top});
+        const SDL_Rect inWindow = {corner.x - origin.x, corner.y - origin.y, end.x - corner.x, end.y - corner.y};
+        SDL_SetWindowMouseRect(window->native, &inWindow);
+    }
+    return true;
+}
+
+HCURSOR SetCursor(HCURSOR wanted) {
+    const HCURSOR before = std::exchange(cursor, wanted);
+    if (wanted != before) ApplyCursor();
+    return before;
+}
+
+int ShowCursor(BOOL show) {
+    const bool wasShown = displayCount >= 0;
+    displayCount += show ? 1 : -1;
+    if ((displayCount >= 0) != wasShown) ApplyCursor();
+    return displayCount;
+}
+
+HCURSOR LoadCursorW(HMODULE, const char16_t* name) { return name == IDC_ARROW ? &arrow : nullptr; }
+
+static const Export exports[] = {
+    {"ClipCursor", ClipCursor}, {"GetCursorPos", GetCursorPos}, {"LoadCursorW", LoadCursorW},
+    {"SetCursor", SetCursor},   {"SetCursorPos", SetCursorPos}, {"ShowCursor", ShowCursor},
+};
+extern const ExportTable mouseExports{"user32.dll", exports};
+
+}  // namespace win

@@ -1,0 +1,68 @@
+#include "shared_name.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cstdint>
+#include <cstdlib>
+
+namespace win {
+
+namespace {
+
+constexpr int openFlags = O_RDWR | O_CLOEXEC | O_NOFOLLOW;
+
+// A file for the lock, in the folder that is the user's own during the session. A name may hold any character, so its
+// hash stands for it.
+std::string PathFor(std::u16string_view name) {
+    uint64_t hash = 0xCBF29CE484222325;
+    for (const char16_t unit : name) hash = (hash ^ unit) * 0x100000001B3;
+    const char* folder = std::getenv("XDG_RUNTIME_DIR");
+    return std::string(folder ? folder : "/tmp") + "/window-" + std::to_string(getuid()) + "-" + std::to_string(hash);
+}
+
+// The lock belongs to the opened file and not to the process, so that closing another copy doesn't end it.
+struct flock WholeFile() {
+    struct flock lock = {};
+    lock.l_type = F_WRLCK;
+    lock.l_whence = SEEK_SET;
+    return lock;
+}
+
+}  // namespace
+
+SharedName::SharedName(std::u16string_view name) : path_(PathFor(name)) {
+    while (true) {
+        const int file = open(path_.c_str(), openFlags | O_CREAT, 0600);
+        if (file < 0) return;
+        struct flock lock = WholeFile();
+        struct stat opened = {};
+        if (fcntl(file, F_OFD_SETLK, &lock) != 0 || fstat(file, &opened) != 0) {
+            close(file);
+            return;
+        }
+        if (opened.st_nlink > 0) {
+            file_ = file;
+            return;
+        }
+        close(file);  // its last holder removed it after it was opened here
+    }
+}
+
+SharedName::~SharedName() {
+    if (file_ < 0) return;
+    unlink(path_.c_str());
+    close(file_);
+}
+
+bool SharedName::IsHeld(std::u16string_view name) {
+    const int file = open(PathFor(name).c_str(), openFlags);
+    if (file < 0) return false;
+    struct flock lock = WholeFile();
+    const bool held = fcntl(file, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
+    close(file);
+    return held;
+}
+
+}  // namespace win

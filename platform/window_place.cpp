@@ -1,0 +1,163 @@
+#include <algorithm>
+#include <utility>
+
+#include "desktop.h"
+#include "failures.h"
+#include "modules.h"
+
+// Where windows lie, for the program and on the real desktop.
+namespace win {
+
+namespace {
+
+struct Margins {
+    int left, top, right, bottom;
+};
+
+Margins FrameOf(DWORD style) {
+    if ((style & WS_CAPTION) != WS_CAPTION) return {};
+    return style & WS_THICKFRAME ? Margins{8, 31, 8, 8} : Margins{3, 26, 3, 3};
+}
+
+RECT WithFrame(const RECT& client, DWORD style) {
+    const Margins frame = FrameOf(style);
+    return {client.left - frame.left, client.top - frame.top, client.right + frame.right, client.bottom + frame.bottom};
+}
+
+SIZE SizeOf(const RECT& area) { return {area.right - area.left, area.bottom - area.top}; }
+
+const Monitor* CoveredMonitor(const Window& window) {
+    if (window.Has(WS_CAPTION)) return nullptr;
+    const RECT client = window.Client();
+    for (const auto& monitor : Monitors()) {
+        const RECT area = monitor->ModeArea();
+        if (client.left <= area.left && client.top <= area.top && client.right >= area.right &&
+            client.bottom >= area.bottom) {
+            return monitor.get();
+        }
+    }
+    return nullptr;
+}
+
+bool IsFullScreen(const Window& window) { return SDL_GetWindowFlags(window.native) & SDL_WINDOW_FULLSCREEN; }
+
+RECT RealClient(const Window& window) {
+    int x, y, width, height;
+    SDL_GetWindowPosition(window.native, &x, &y);
+    SDL_GetWindowSize(window.native, &width, &height);
+    return {x, y, x + width, y + height};
+}
+
+// The edge or corner that was dragged to turn one rectangle into the other.
+WPARAM DraggedEdge(const RECT& from, const RECT& to) {
+    const WPARAM column = from.left != to.left ? WMSZ_LEFT : from.right != to.right ? WMSZ_RIGHT : 0;
+    const WPARAM row = from.top != to.top ? WMSZ_TOP : from.bottom != to.bottom ? WMSZ_BOTTOM : 0;
+    return column + row;
+}
+
+}  // namespace
+
+RECT Window::Client() const {
+    const Margins frame = FrameOf(style);
+    return {outer.left + frame.left, outer.top + frame.top, outer.right - frame.right, outer.bottom - frame.bottom};
+}
+
+void Arrange(const Window& window) {
+    SDL_Window* native = window.native;
+    const Monitor* covered = CoveredMonitor(window);
+    if (IsFullScreen(window)) {
+        if (covered) return;
+        SDL_SetWindowFullscreen(native, 0);
+    }
+    SDL_SetWindowBordered(native, static_cast<SDL_bool>(window.Has(WS_CAPTION)));
+    SDL_SetWindowResizable(native, static_cast<SDL_bool>(window.Has(WS_THICKFRAME) || window.Has(WS_MAXIMIZEBOX)));
+    SDL_SetWindowAlwaysOnTop(native, static_cast<SDL_bool>((window.extendedStyle & WS_EX_TOPMOST) != 0));
+
+    // A desktop without a window manager doesn't know of full screen, so the window gets the monitor's size as well.
+    const RECT wanted = covered ? covered->area : window.Client(), present = RealClient(window);
+    const SIZE size = SizeOf(wanted);
+    if (size != SizeOf(present)) SDL_SetWindowSize(native, std::max(size.cx, 1), std::max(size.cy, 1));
+    if (wanted.left != present.left || wanted.top != present.top) {
+        SDL_SetWindowPosition(native, wanted.left, wanted.top);
+    }
+    if (covered) SDL_SetWindowFullscreen(native, SDL_WINDOW_FULLSCREEN_DESKTOP);
+}
+
+void TellPlace(HWND window) {
+    const RECT client = window->Client();
+    const Place place = {{client.left, client.top}, SizeOf(client), window->state};
+    const Place told = std::exchange(window->toldPlace, place);
+    if (place.corner != told.corner) Send(window, WM_MOVE, 0, MAKELPARAM(place.corner.x, place.corner.y));
+    if (place.size != told.size || place.state != told.state) {
+        Send(window, WM_SIZE, place.state, MAKELPARAM(place.size.cx, place.size.cy));
+    }
+}
+
+void FollowPlace(HWND window) {
+    if (!IsOwn(window) || (!std::exchange(window->placedByDesktop, false) && window->state == window->desktopState))
+        return;
+    const WPARAM stateBefore = std::exchange(window->state, window->desktopState);
+    if (window->state != SIZE_MINIMIZED && !IsFullScreen(*window)) {
+        RECT place = WithFrame(RealClient(*window), window->style);
+        const bool resized = SizeOf(place) != SizeOf(window->outer);
+        if (resized && window->state == SIZE_RESTORED && stateBefore == SIZE_RESTORED) {
+            Send(window, WM_SIZING, DraggedEdge(window->outer, place), reinterpret_cast<LPARAM>(&place));
+            if (!IsAlive(window)) return;
+        }
+        window->outer = place;
+        Arrange(*window);
+    }
+    TellPlace(window);
+}
+
+BOOL SetWindowPos(HWND window, HWND after, int x, int y, int width, int height, UINT flags) {
+    if (!IsOwn(window)) return false;
+    const RECT before = window->outer;
+    const SIZE size = flags & SWP_NOSIZE ? SizeOf(before) : SIZE{std::max(width, 0), std::max(height, 0)};
+    const POINT corner = flags & SWP_NOMOVE ? POINT{before.left, before.top} : POINT{x, y};
+    window->outer = {corner.x, corner.y, corner.x + size.cx, corner.y + size.cy};
+    if (!(flags & SWP_NOZORDER)) {
+        if (after == HWND_TOPMOST) window->extendedStyle |= WS_EX_TOPMOST;
+        if (after == HWND_NOTOPMOST) window->extendedStyle &= ~WS_EX_TOPMOST;
+    }
+    Arrange(*window);
+    TellPlace(window);
+    return true;
+}
+
+BOOL MoveWindow(HWND window, int x, int y, int width, int height, BOOL) {
+    return SetWindowPos(window, nullptr, x, y, width, height, SWP_NOZORDER);
+}
+
+BOOL GetWindowRect(HWND window, RECT* outer) {
+    if (!IsAlive(window)) return false;
+    *outer = window->outer;
+    return true;
+}
+
+BOOL GetClientRect(HWND window, RECT* client) {
+    if (!IsAlive(window) || MustFail("GetClientRect")) return false;
+    const SIZE size = SizeOf(window->Client());
+    *client = {0, 0, size.cx, size.cy};
+    return true;
+}
+
+BOOL ClientToScreen(HWND window, POINT* point) {
+    if (!IsAlive(window)) return false;
+    const RECT client = window->Client();
+    *point = {client.left + point->x, client.top + point->y};
+    return true;
+}
+
+BOOL AdjustWindowRectEx(RECT* clientToOuter, DWORD style, BOOL, DWORD) {
+    *clientToOuter = WithFrame(*clientToOuter, style);
+    return true;
+}
+
+static const Export exports[] = {
+    {"AdjustWindowRectEx", AdjustWindowRectEx}, {"ClientToScreen", ClientToScreen}, {"GetClientRect", GetClientRect},
+    {"GetWindowRect", GetWindowRect},           {"MoveWindow", MoveWindow},         {"SetWindowPos", SetWindowPos},
+};
+extern const ExportTable windowPlaceExports{"user32.dll", exports};
+
+}  // namespace win

@@ -1,0 +1,208 @@
+#include <algorithm>
+#include <list>
+#include <string_view>
+#include <utility>
+
+#include "desktop.h"
+#include "failures.h"
+#include "kernel.h"
+#include "modules.h"
+#include "testing.h"
+#include "unicode.h"
+
+namespace win {
+
+namespace {
+
+DWORD desktopThread = 0;
+std::list<WindowClass> classes;
+std::vector<std::unique_ptr<Window>> windows;
+
+auto FindClass(std::u16string_view name) { return std::ranges::find(classes, name, &WindowClass::name); }
+
+}  // namespace
+
+Window::~Window() {
+    canvas.reset();
+    if (native) SDL_DestroyWindow(native);
+}
+
+bool StartDesktop() {
+    if (desktopThread) return true;
+    SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
+    SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
+    SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
+    SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+    DragAcceptFiles(nullptr, false);
+    desktopThread = GetCurrentThreadId();
+    return true;
+}
+
+bool HasScreen() {
+    const char* driver = SDL_GetCurrentVideoDriver();
+    return driver && std::string_view(driver) != "dummy";
+}
+
+bool IsDesktopThread() { return desktopThread == GetCurrentThreadId(); }
+
+const std::vector<std::unique_ptr<Window>>& Windows() { return windows; }
+
+bool IsAlive(HWND window) {
+    return std::ranges::any_of(windows, [&](const auto& each) { return each.get() == window; });
+}
+
+bool IsOwn(HWND window) { return IsAlive(window) && window->native; }
+
+WORD RegisterClassExW(const WNDCLASSEXW* wanted) {
+    if (MustFail("RegisterClassExW") || FindClass(wanted->lpszClassName) != classes.end()) return 0;
+    classes.push_back({wanted->lpszClassName, wanted->lpfnWndProc, wanted->hIcon, wanted->hCursor});
+    return 1;
+}
+
+BOOL UnregisterClassW(const char16_t* name, HMODULE) {
+    const auto found = FindClass(name);
+    const auto isOf = [&](const auto& window) { return window->windowClass == &*found; };
+    if (found == classes.end() || std::ranges::any_of(windows, isOf)) return false;
+    classes.erase(found);
+    return true;
+}
+
+uintptr_t SetClassLongW(HWND window, int, LPARAM icon) {
+    if (!IsOwn(window)) return 0;
+    const HICON before = std::exchange(window->windowClass->icon, reinterpret_cast<HICON>(icon));
+    ShowIcon(*window);
+    return reinterpret_cast<uintptr_t>(before);
+}
+
+HWND CreateWindowExW(DWORD extendedStyle, const char16_t* className, const char16_t* title, DWORD style, int x, int y,
+                     int width, int height, HWND, HMENU, HMODULE, void* data) {
+    const auto windowClass = FindClass(className);
+    if (MustFail("CreateWindowExW") || windowClass == classes.end() || !StartDesktop()) return nullptr;
+
+    auto created = std::make_unique<Window>();
+    created->windowClass = &*windowClass;
+    created->className = className;
+    created->style = style;
+    created->extendedStyle = extendedStyle;
+    created->outer = {x, y, x + width, y + height};
+    const RECT client = created->Client();
+    created->toldPlace = {{client.left, client.top}, {client.right - client.left, client.bottom - client.top}};
+    created->native =
+        SDL_CreateWindow(Utf16ToUtf8(title).c_str(), client.left, client.top, std::max(created->toldPlace.size.cx, 1),
+                         std::max(created->toldPlace.size.cy, 1), SDL_WINDOW_HIDDEN);
+    if (!created->native) return nullptr;
+    created->canvas = std::make_unique<Canvas>(created->native);
+    // Nobody sees the windows of a program without a screen, so other programs don't find them either.
+    if (HasScreen()) created->sharedName = std::make_unique<SharedName>(className);
+    Arrange(*created);
+    ShowIcon(*created);
+
+    const HWND window = windows.emplace_back(std::move(created)).get();
+    Send(window, WM_CREATE, 0, reinterpret_cast<LPARAM>(data));
+    return IsAlive(window) ? window : nullptr;
+}
+
+BOOL DestroyWindow(HWND window) {
+    if (!IsOwn(window) || std::exchange(window->ending, true)) return false;
+    Send(window, WM_DESTROY);
+    ForgetMessages(window);
+    std::erase_if(windows, [&](const auto& each) { return each.get() == window; });
+    return true;
+}
+
+HWND FindWindowW(const char16_t* className, const char16_t*) {
+    for (const auto& window : windows) {
+        if (window->className == className) return window.get();
+    }
+    static Window elsewhere;
+    return StartDesktop() && HasScreen() && SharedName::IsHeld(className) ? &elsewhere : nullptr;
+}
+
+BOOL ShowWindow(HWND window, int command) {
+    if (!IsOwn(window)) return false;
+    if (command == SW_MINIMIZE) {
+        SDL_MinimizeWindow(window->native);
+        window->state = window->desktopState = SIZE_MINIMIZED;
+    } else {
+        SDL_ShowWindow(window->native);
+        window->style |= WS_VISIBLE;
+        window->needsPaint = true;
+    }
+    if (command == SW_SHOWMAXIMIZED) {
+        SDL_MaximizeWindow(window->native);
+        window->state = window->desktopState = SIZE_MAXIMIZED;
+    }
+    TellPlace(window);
+    return true;
+}
+
+BOOL BringWindowToTop(HWND window) {
+    if (!IsOwn(window)) return false;
+    SDL_RaiseWindow(window->native);
+    return true;
+}
+
+BOOL SetForegroundWindow(HWND window) { return BringWindowToTop(window); }
+
+HWND GetForegroundWindow() {
+    const auto active = std::ranges::find_if(windows, [](const auto& window) { return window->active; });
+    return active == windows.end() ? nullptr : active->get();
+}
+
+HWND SetActiveWindow(HWND window) {
+    const HWND before = GetForegroundWindow();
+    BringWindowToTop(window);
+    return before;
+}
+
+DWORD GetWindowThreadProcessId(HWND, DWORD*) { return desktopThread; }
+
+BOOL AttachThreadInput(DWORD, DWORD, BOOL) { return true; }
+
+static DWORD& StyleOf(HWND window, int index) { return index == GWL_EXSTYLE ? window->extendedStyle : window->style; }
+
+LONG GetWindowLongW(HWND window, int index) { return IsAlive(window) ? static_cast<LONG>(StyleOf(window, index)) : 0; }
+
+LONG SetWindowLongW(HWND window, int index, LONG value) {
+    if (!IsOwn(window)) return 0;
+    return static_cast<LONG>(std::exchange(StyleOf(window, index), static_cast<DWORD>(value)));
+}
+
+BOOL SetWindowTextW(HWND window, const char16_t* title) {
+    if (!IsOwn(window)) return false;
+    SDL_SetWindowTitle(window->native, Utf16ToUtf8(title).c_str());
+    return true;
+}
+
+void testing::AddForeignWindow(std::u16string_view className, const RECT& outer) {
+    auto window = std::make_unique<Window>();
+    window->className = className;
+    window->outer = outer;
+    window->active = false;
+    windows.push_back(std::move(window));
+}
+
+SDL_Window* testing::NativeWindow(HWND window) { return window->native; }
+
+static const Export exports[] = {
+    {"AttachThreadInput", AttachThreadInput},
+    {"BringWindowToTop", BringWindowToTop},
+    {"CreateWindowExW", CreateWindowExW},
+    {"DestroyWindow", DestroyWindow},
+    {"FindWindowW", FindWindowW},
+    {"GetForegroundWindow", GetForegroundWindow},
+    {"GetWindowLongW", GetWindowLongW},
+    {"GetWindowThreadProcessId", GetWindowThreadProcessId},
+    {"RegisterClassExW", RegisterClassExW},
+    {"SetActiveWindow", SetActiveWindow},
+    {"SetClassLongW", SetClassLongW},
+    {"SetForegroundWindow", SetForegroundWindow},
+    {"SetWindowLongW", SetWindowLongW},
+    {"SetWindowTextW", SetWindowTextW},
+    {"ShowWindow", ShowWindow},
+    {"UnregisterClassW", UnregisterClassW},
+};
+extern const ExportTable windowExports{"user32.dll", exports};
+
+}  // namespace win

@@ -1,0 +1,225 @@
+#include <gmock/gmock.h>
+
+#include <cstring>
+#include <string>
+
+#include "TestWindow.h"
+#include "kernel.h"
+#include "shared_name.h"
+
+namespace {
+
+using namespace win;
+using ::testing::ElementsAre;
+
+TEST(Monitors, AnswerInTheModeThatWasSet) {
+    win::testing::SetMonitors({{.area = {0, 0, 1920, 1080}}, {.area = {1920, 0, 3200, 1024}}});
+    const HWND window = MakeWindow();
+    std::vector<HMONITOR> monitors;
+    EnumDisplayMonitors(
+        nullptr, nullptr,
+        [](HMONITOR monitor, HDC, RECT*, LPARAM list) -> BOOL {
+            reinterpret_cast<std::vector<HMONITOR>*>(list)->push_back(monitor);
+            return true;
+        },
+        reinterpret_cast<LPARAM>(&monitors));
+    ASSERT_EQ(monitors.size(), 2u);
+    MONITORINFOEXW first, second;
+    ASSERT_TRUE(GetMonitorInfoW(monitors[0], &first) && GetMonitorInfoW(monitors[1], &second));
+    EXPECT_EQ(first.dwFlags, MONITORINFOF_PRIMARY);
+    EXPECT_EQ(second.dwFlags, 0u);
+    EXPECT_EQ(second.rcMonitor, (RECT{1920, 0, 3200, 1024}));
+
+    DEVMODEW mode{.dmFields = DM_PELSWIDTH | DM_PELSHEIGHT | DM_BITSPERPEL,
+                  .dmBitsPerPel = 16,
+                  .dmPelsWidth = 640,
+                  .dmPelsHeight = 480};
+    EXPECT_EQ(ChangeDisplaySettingsExW(second.szDevice, &mode, nullptr, CDS_FULLSCREEN, nullptr),
+              DISP_CHANGE_SUCCESSFUL);
+    GetMonitorInfoW(monitors[1], &second);
+    EXPECT_EQ(second.rcMonitor, (RECT{1920, 0, 2560, 480}));
+    EXPECT_EQ(GetSystemMetrics(SM_CXSCREEN), 1920);
+
+    heard.clear();
+    EXPECT_EQ(ChangeDisplaySettingsW(&mode, CDS_FULLSCREEN), DISP_CHANGE_SUCCESSFUL);
+    EXPECT_THAT(heard, ElementsAre(Message{WM_DISPLAYCHANGE, 16, MAKELPARAM(640, 480)}));
+    EXPECT_EQ(GetSystemMetrics(SM_CXSCREEN), 640);
+
+    mode.dmPelsWidth = 641;
+    EXPECT_EQ(ChangeDisplaySettingsW(&mode, CDS_FULLSCREEN), DISP_CHANGE_BADMODE);
+    win::testing::FailCall("ChangeDisplaySettingsW");
+    EXPECT_EQ(ChangeDisplaySettingsW(nullptr, 0), DISP_CHANGE_FAILED);
+    EXPECT_EQ(ChangeDisplaySettingsW(nullptr, 0), DISP_CHANGE_SUCCESSFUL);
+    EXPECT_EQ(GetSystemMetrics(SM_CXSCREEN), 1920);
+    EXPECT_TRUE(DestroyWindow(window));
+}
+
+TEST(Monitors, HaveModesOfBothDepths) {
+    win::testing::SetMonitors({{.area = {0, 0, 1024, 768}}});
+    std::vector<std::array<DWORD, 3>> modes;
+    DEVMODEW mode;
+    for (DWORD i = 0; EnumDisplaySettingsW(nullptr, i, &mode); ++i) {
+        modes.push_back({mode.dmPelsWidth, mode.dmPelsHeight, mode.dmBitsPerPel});
+    }
+    using Values = std::array<DWORD, 3>;
+    EXPECT_THAT(modes, ElementsAre(Values{640, 480, 16}, Values{640, 480, 32}, Values{800, 600, 16},
+                                   Values{800, 600, 32}, Values{1024, 768, 16}, Values{1024, 768, 32}));
+}
+
+TEST(Mouse, SpeaksInTheCoordinatesOfTheMode) {
+    win::testing::SetMonitors({{.area = {0, 0, 1920, 1080}}});
+    const HWND window = MakeWindow(WS_POPUP, {0, 0, 640, 480});
+    DEVMODEW mode{.dmFields = DM_PELSWIDTH | DM_PELSHEIGHT, .dmPelsWidth = 640, .dmPelsHeight = 480};
+    ChangeDisplaySettingsW(&mode, CDS_FULLSCREEN);
+    Pump();
+    heard.clear();
+    // The 4:3 picture is 1440 wide and stands 240 from the left.
+    PushEvent(window, SDL_MOUSEBUTTONDOWN, [](SDL_Event& event) {
+        event.button.button = SDL_BUTTON_RIGHT;
+        event.button.state = SDL_PRESSED;
+        event.button.x = 240 + 720;
+        event.button.y = 540;
+    });
+    Pump();
+    ASSERT_EQ(heard.size(), 3u);
+    EXPECT_EQ(heard[0].message, WM_NCHITTEST);
+    EXPECT_EQ(heard[1].message, WM_SETCURSOR);
+    EXPECT_EQ(heard[2], (Message{WM_RBUTTONDOWN, 0, MAKELPARAM(320, 240)}));
+}
+
+TEST(Mouse, OnlyTheLastOfManyMovesIsTold) {
+    const HWND window = MakeWindow();
+    for (const int x : {10, 20, 30}) PushEvent(window, SDL_MOUSEMOTION, [&](SDL_Event& event) { event.motion.x = x; });
+    Pump();
+    EXPECT_THAT(heard, ::testing::Contains(Message{WM_MOUSEMOVE, 0, MAKELPARAM(30, 0)}));
+    EXPECT_EQ(heard.size(), 3u);
+}
+
+TEST(Mouse, HidesWhileItsCountIsBelowZero) {
+    MakeWindow();
+    EXPECT_EQ(ShowCursor(false), -1);
+    EXPECT_EQ(SDL_ShowCursor(SDL_QUERY), SDL_DISABLE);
+    EXPECT_EQ(ShowCursor(true), 0);
+    EXPECT_EQ(SDL_ShowCursor(SDL_QUERY), SDL_ENABLE);
+    SetCursor(nullptr);
+    EXPECT_EQ(SDL_ShowCursor(SDL_QUERY), SDL_DISABLE);
+
+    POINT position;
+    SetCursorPos(300, 200);
+    GetCursorPos(&position);
+    EXPECT_EQ(position, (POINT{300, 200}));
+}
+
+TEST(Keyboard, CharactersFollowTheirKeys) {
+    const HWND window = MakeWindow();
+    const auto press = [&](SDL_Scancode place, Uint16 modifiers, const char* text = "") {
+        PushEvent(window, SDL_KEYDOWN, [&](SDL_Event& event) {
+            event.key.state = SDL_PRESSED;
+            event.key.keysym = {place, SDL_GetKeyFromScancode(place), modifiers, 0};
+        });
+        if (*text) PushEvent(window, SDL_TEXTINPUT, [&](SDL_Event& event) { std::strcpy(event.text.text, text); });
+    };
+    press(SDL_SCANCODE_BACKSPACE, 0);
+    press(SDL_SCANCODE_A, 0, "a");
+    press(SDL_SCANCODE_C, KMOD_LCTRL);
+    press(SDL_SCANCODE_RETURN, KMOD_LALT);
+    press(SDL_SCANCODE_KP_7, 0, "あ");
+    Pump();
+    EXPECT_THAT(heard, ElementsAre(Message{WM_KEYDOWN, VK_BACK, 0}, Message{WM_CHAR, 8, 0},           //
+                                   Message{WM_KEYDOWN, 'A', 0}, Message{WM_CHAR, 'a', 0},             //
+                                   Message{WM_KEYDOWN, 'C', 0}, Message{WM_CHAR, 3, 0},               //
+                                   Message{WM_SYSKEYDOWN, VK_RETURN, 0}, Message{WM_SYSCHAR, 13, 0},  //
+                                   Message{WM_KEYDOWN, 0x67, 0}, Message{WM_CHAR, u'あ', 0}));
+}
+
+TEST(Touch, ReportsPointsOnTheScreen) {
+    const HWND window = MakeWindow();
+    RegisterTouchWindow(window, 0);
+    TOUCHINPUT point;
+    reaction = [&](UINT message, WPARAM count, LPARAM report) {
+        if (message != WM_TOUCH) return;
+        EXPECT_EQ(count, 1u);
+        EXPECT_FALSE(GetTouchInputInfo(reinterpret_cast<HTOUCHINPUT>(report), 2, nullptr, sizeof point));
+        EXPECT_TRUE(GetTouchInputInfo(reinterpret_cast<HTOUCHINPUT>(report), 1, &point, sizeof point));
+    };
+    SDL_Event event = {};
+    event.tfinger.type = SDL_FINGERDOWN;
+    event.tfinger.windowID = SDL_GetWindowID(win::testing::NativeWindow(window));
+    event.tfinger.fingerId = 5;
+    event.tfinger.x = 0.5F;
+    event.tfinger.y = 0.25F;
+    SDL_PushEvent(&event);
+    Pump();
+    EXPECT_EQ((POINT{point.x, point.y}), (POINT{42000, 22000}));
+    EXPECT_EQ(point.dwID, 5u);
+    EXPECT_EQ(point.dwFlags, TOUCHEVENTF_DOWN);
+}
+
+TEST(Drop, HandsOverAllFilesAtOnce) {
+    const HWND window = MakeWindow();
+    DragAcceptFiles(window, true);
+    std::vector<std::u16string> names;
+    reaction = [&](UINT message, WPARAM wParam, LPARAM) {
+        if (message != WM_DROPFILES) return;
+        const auto drop = reinterpret_cast<HDROP>(wParam);
+        for (UINT i = 0; i < DragQueryFileW(drop, 0xFFFFFFFF, nullptr, 0); ++i) {
+            std::u16string name(DragQueryFileW(drop, i, nullptr, 0), 0);
+            DragQueryFileW(drop, i, name.data(), static_cast<UINT>(name.size() + 1));
+            names.push_back(name);
+        }
+        DragFinish(drop);
+    };
+    const auto push = [&](SDL_EventType type, const char* file) {
+        SDL_Event event = {};
+        event.drop.type = type;
+        event.drop.windowID = SDL_GetWindowID(win::testing::NativeWindow(window));
+        event.drop.file = file ? SDL_strdup(file) : nullptr;
+        SDL_PushEvent(&event);
+    };
+    push(SDL_DROPFILE, "/home/a.png");
+    push(SDL_DROPFILE, "/home/語.png");
+    push(SDL_DROPCOMPLETE, nullptr);
+    Pump();
+    EXPECT_THAT(names, ElementsAre(u"Z:\\home\\a.png", u"Z:\\home\\語.png"));
+}
+
+TEST(Clipboard, KeepsTextAndOpensOnce) {
+    const HWND window = MakeWindow();
+    ASSERT_TRUE(OpenClipboard(window));
+    EXPECT_FALSE(OpenClipboard(window));
+    EmptyClipboard();
+    EXPECT_FALSE(IsClipboardFormatAvailable(CF_UNICODETEXT));
+    const std::u16string text = u"言葉 𠮷";
+    const HGLOBAL block = GlobalAlloc(0, (text.size() + 1) * 2);
+    std::memcpy(GlobalLock(block), text.c_str(), (text.size() + 1) * 2);
+    EXPECT_EQ(SetClipboardData(CF_UNICODETEXT, block), block);
+    CloseClipboard();
+
+    ASSERT_TRUE(OpenClipboard(window));
+    const HANDLE data = GetClipboardData(CF_UNICODETEXT);
+    ASSERT_TRUE(data);
+    EXPECT_EQ(std::u16string(static_cast<const char16_t*>(data)), text);
+    EXPECT_EQ(GlobalSize(data), (text.size() + 1) * 2);
+    CloseClipboard();
+    EXPECT_FALSE(GetClipboardData(CF_UNICODETEXT));
+}
+
+TEST(SharedName, IsHeldByOneAtATime) {
+    EXPECT_FALSE(SharedName::IsHeld(u"a/b"));
+    {
+        const SharedName name(u"a/b");
+        EXPECT_TRUE(SharedName::IsHeld(u"a/b"));
+        EXPECT_FALSE(SharedName::IsHeld(u"a/c"));
+        { const SharedName late(u"a/b"); }
+        EXPECT_TRUE(SharedName::IsHeld(u"a/b"));
+    }
+    EXPECT_FALSE(SharedName::IsHeld(u"a/b"));
+}
+
+TEST(MessageBox, IsAnsweredByATest) {
+    win::testing::AnswerMessageBoxes(IDNO);
+    EXPECT_EQ(MessageBoxW(nullptr, u"Really?", u"Title", MB_YESNO), IDNO);
+    EXPECT_THAT(win::testing::TakeMessageBoxes(), ElementsAre(u"Really?"));
+}
+
+}  // namespace

@@ -1,0 +1,142 @@
+#include <gmock/gmock.h>
+
+#include "TestWindow.h"
+#include "ddraw.h"
+#include "gdi.h"
+#include "kernel.h"
+
+namespace {
+
+using namespace win;
+using ::testing::Each;
+using ::testing::ElementsAre;
+
+constexpr uint32_t black = 0xFF000000, red = 0xFFFF0000, green = 0xFF00FF00, blue = 0xFF0000FF, white = 0xFFFFFFFF;
+
+BITMAPINFO Info(int width, int height, int bits, DWORD redMask, DWORD greenMask, DWORD blueMask) {
+    BITMAPINFO info;
+    info.bmiHeader.biWidth = width;
+    info.bmiHeader.biHeight = -height;
+    info.bmiHeader.biBitCount = static_cast<WORD>(bits);
+    info.bmiHeader.biCompression = BI_BITFIELDS;
+    info.bmiColors[0] = redMask;
+    info.bmiColors[1] = greenMask;
+    info.bmiColors[2] = blueMask;
+    return info;
+}
+
+TEST(Drawing, EnlargesBitmapsWithSharpPixels) {
+    const HWND window = MakeWindow(WS_POPUP, {0, 0, 8, 4});
+    // A row holds more than the three pixels that are shown.
+    const uint32_t pixels32[] = {0x12FF0000, 0x00FF00, 0x0000FF, 7, 0xFFFFFF, 0, 0xFFFFFF, 7};
+    const uint16_t pixels16[] = {0xF800, 0x07E0, 0x001F, 7, 0xFFFF, 0, 0xFFFF, 7};
+    const struct {
+        const void* pixels;
+        BITMAPINFO info;
+    } cases[] = {
+        {pixels32, Info(4, 2, 32, 0xFF0000, 0xFF00, 0xFF)},
+        {pixels16, Info(4, 2, 16, 0xF800, 0x7E0, 0x1F)},
+    };
+    const RECT all{0, 0, 8, 4};
+    for (const auto& c : cases) {
+        const HDC context = GetDC(window);
+        FillRect(context, &all, GetStockObject(BLACK_BRUSH));
+        EXPECT_EQ(StretchDIBits(context, 1, 0, 6, 4, 0, 0, 3, 2, c.pixels, &c.info, DIB_RGB_COLORS, SRCCOPY), 2);
+        ReleaseDC(window, context);
+        EXPECT_THAT(win::testing::ReadWindow(window).pixels,
+                    ElementsAre(black, red, red, green, green, blue, blue, black,        //
+                                black, red, red, green, green, blue, blue, black,        //
+                                black, white, white, black, black, white, white, black,  //
+                                black, white, white, black, black, white, white, black));
+    }
+}
+
+TEST(Drawing, KeepsWhatLaterDrawingLeavesUncovered) {
+    const HWND window = MakeWindow(WS_POPUP, {0, 0, 4, 1});
+    const auto info = Info(1, 1, 32, 0xFF0000, 0xFF00, 0xFF);
+    const auto draw = [&](auto&& what) {
+        const HDC context = GetDC(window);
+        what(context);
+        ReleaseDC(window, context);
+        return win::testing::ReadWindow(window).pixels;
+    };
+    const HBRUSH greenBrush = CreateSolidBrush(RGB(0, 255, 0));
+    const RECT all{0, 0, 4, 1};
+    const uint32_t dot = red;
+    EXPECT_THAT(draw([&](HDC context) { FillRect(context, &all, greenBrush); }), Each(green));
+    DeleteObject(greenBrush);
+    EXPECT_THAT(draw([&](HDC context) { SetDIBitsToDevice(context, 2, 0, 1, 1, 0, 0, 0, 1, &dot, &info, 0); }),
+                ElementsAre(green, green, red, green));
+    EXPECT_THAT(draw([](HDC) {}), ElementsAre(green, green, red, green));
+}
+
+TEST(Drawing, RefusesBitmapsThatArentWhatTheySay) {
+    const HWND window = MakeWindow();
+    const HDC context = GetDC(window);
+    const std::vector<uint32_t> pixels(16);
+    const auto draw = [&](int x, int y, int width, int height, const BITMAPINFO& info) {
+        return StretchDIBits(context, 0, 0, 8, 8, x, y, width, height, pixels.data(), &info, DIB_RGB_COLORS, SRCCOPY);
+    };
+    const BITMAPINFO good = Info(4, 4, 32, 0xFF0000, 0xFF00, 0xFF);
+    EXPECT_EQ(draw(0, 0, 4, 4, good), 4);
+    EXPECT_EQ(draw(1, 0, 4, 4, good), 0);
+    EXPECT_EQ(draw(0, -1, 4, 4, good), 0);
+    EXPECT_EQ(draw(0, 0, 4, 5, good), 0);
+    EXPECT_EQ(draw(0, 0, 4, 4, Info(4, 4, 8, 0xFF0000, 0xFF00, 0xFF)), 0);
+    ReleaseDC(window, context);
+}
+
+TEST(Drawing, ScalesAWindowThatCoversAMonitorInASmallerMode) {
+    win::testing::SetMonitors({{.area = {0, 0, 1024, 768}}});
+    const HWND window = MakeWindow(WS_POPUP, {0, 0, 640, 480});
+    DEVMODEW mode{.dmFields = DM_PELSWIDTH | DM_PELSHEIGHT, .dmPelsWidth = 640, .dmPelsHeight = 480};
+    ASSERT_EQ(ChangeDisplaySettingsW(&mode, CDS_FULLSCREEN), DISP_CHANGE_SUCCESSFUL);
+    const auto info = Info(2, 1, 32, 0xFF0000, 0xFF00, 0xFF);
+    const uint32_t halves[] = {red, blue};
+    const HDC context = GetDC(window);
+    StretchDIBits(context, 0, 0, 640, 480, 0, 0, 2, 1, halves, &info, DIB_RGB_COLORS, SRCCOPY);
+    ReleaseDC(window, context);
+    const auto picture = win::testing::ReadWindow(window);
+    ASSERT_EQ(picture.size, (SIZE{1024, 768}));
+    EXPECT_EQ(picture.pixels[511], red);
+    EXPECT_EQ(picture.pixels[512], blue);
+    EXPECT_EQ(picture.pixels.back(), blue);
+}
+
+TEST(DeviceContext, KnowsItsMonitor) {
+    win::testing::SetMonitors(
+        {{.area = {0, 0, 1920, 1080}}, {.area = {1920, 0, 4480, 1440}, .dpi = 144, .frequency = 144}});
+    const HDC screen = GetDC(nullptr), second = CreateDCW(u"DISPLAY", u"\\\\.\\DISPLAY2", nullptr, nullptr);
+    const auto values = [](HDC context) {
+        std::vector<int> found;
+        for (const int index : {HORZRES, VERTRES, BITSPIXEL, PLANES, VREFRESH, LOGPIXELSX}) {
+            found.push_back(GetDeviceCaps(context, index));
+        }
+        return found;
+    };
+    EXPECT_THAT(values(screen), ElementsAre(1920, 1080, 32, 1, 60, 96));
+    EXPECT_THAT(values(second), ElementsAre(2560, 1440, 32, 1, 144, 144));
+    ReleaseDC(nullptr, screen);
+    DeleteDC(second);
+    EXPECT_FALSE(CreateDCW(u"DISPLAY", u"\\\\.\\DISPLAY3", nullptr, nullptr));
+    win::testing::FailCall("GetDC");
+    EXPECT_FALSE(GetDC(nullptr));
+}
+
+TEST(DirectDraw, BeatsSteadily) {
+    win::testing::SetMonitors({{.area = {0, 0, 640, 480}, .frequency = 100}});
+    win::testing::SetClock(3);
+    IDirectDraw7* directDraw = nullptr;
+    ASSERT_EQ(CoCreateInstance(CLSID_DirectDraw7, nullptr, 23, IID_IDirectDraw7, reinterpret_cast<void**>(&directDraw)),
+              S_OK);
+    for (const DWORD beat : {10, 20, 30}) {
+        EXPECT_EQ(directDraw->WaitForVerticalBlank(DDWAITVB_BLOCKBEGIN, nullptr), S_OK);
+        EXPECT_EQ(timeGetTime(), beat);
+    }
+    Sleep(25);
+    directDraw->WaitForVerticalBlank(DDWAITVB_BLOCKBEGIN, nullptr);
+    EXPECT_EQ(timeGetTime(), 60u);
+    EXPECT_EQ(directDraw->Release(), 0u);
+}
+
+}  // namespace
