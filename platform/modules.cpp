@@ -15,17 +15,17 @@ namespace win {
 extern const ExportTable clipboardExports, clockExports, comExports, dateExports, deviceContextExports, dropExports,
     dwmapiExports, fileExports, findExports, gdiExports, iconExports, keyboardExports, memoryExports, messageBoxExports,
     messageExports, monitorDpiExports, monitorExports, mouseExports, ntdllExports, shcoreExports, systemExports,
-    threadExports, touchExports, windowExports, windowPlaceExports, winmmExports;
+    textExports, threadExports, touchExports, windowExports, windowPlaceExports, winmmExports;
 
 namespace {
 
 const ExportTable* const allExports[] = {
-    &clipboardExports,  &clockExports,    &comExports,    &dateExports,       &deviceContextExports,
-    &dropExports,       &dwmapiExports,   &fileExports,   &findExports,       &gdiExports,
-    &iconExports,       &keyboardExports, &memoryExports, &messageBoxExports, &messageExports,
-    &monitorDpiExports, &monitorExports,  &mouseExports,  &ntdllExports,      &shcoreExports,
-    &systemExports,     &threadExports,   &touchExports,  &windowExports,     &windowPlaceExports,
-    &winmmExports,
+    &clipboardExports,   &clockExports,    &comExports,    &dateExports,       &deviceContextExports,
+    &dropExports,        &dwmapiExports,   &fileExports,   &findExports,       &gdiExports,
+    &iconExports,        &keyboardExports, &memoryExports, &messageBoxExports, &messageExports,
+    &monitorDpiExports,  &monitorExports,  &mouseExports,  &ntdllExports,      &shcoreExports,
+    &systemExports,      &textExports,     &threadExports, &touchExports,      &windowExports,
+    &windowPlaceExports, &winmmExports,
 };
 
 struct Plan {

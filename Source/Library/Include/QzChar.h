@@ -6,8 +6,8 @@
 #include <string>
 #include <string_view>
 
-// Text in any encoding. A char code names one; the library keeps a current narrow code, that of every byte string at
-// its interface, and a wide code. Nothing here consults the system's locale.
+// Text in any encoding. A char code names one. Every byte string at the library's interface is in the current narrow
+// code, every wide one in UTF-16LE. Nothing here consults the system's locale.
 namespace qz {
 
 namespace charCode {
@@ -17,34 +17,64 @@ inline constexpr int uhc = 949;
 inline constexpr int big5 = 950;
 inline constexpr int windows1252 = 1252;
 inline constexpr int iso8859_15 = 32764;
-inline constexpr int ascii = 32765;
+inline constexpr int ascii = 32765;  // the bytes from 0x80 stand for U+0080 to U+00FF
 inline constexpr int utf16le = 1200;
 inline constexpr int utf16be = 1201;
 inline constexpr int utf32le = 32766;
 inline constexpr int utf32be = 32767;
 inline constexpr int utf8 = 65001;
+inline constexpr int wide = utf16le;
 }  // namespace charCode
 
-int SetCharCode(int code);  // the narrow code; 0
-int GetNarrowCharCode();    // sets the defaults when none are set yet
-int GetWideCharCode();
+// The narrow code: the system's own until it is set.
+int SetCharCode(int code);  // 0
+int GetNarrowCharCode();
 
-// Converts up to `sourceUnits` units (negative: up to the terminator). Returns the bytes written with the terminator;
-// with a null destination, the bytes that a full conversion needs.
-int ConvertCharCodeString(const void* source, ptrdiff_t sourceUnits, int sourceCode, void* destination,
-                          size_t destinationBytes, int destinationCode);
+// What new fonts take as their character set: 1 Shift-JIS, 2 UHC, 3 Big5, 4 GB2312, 5 Windows-1252, 6 ISO-8859-15,
+// 7 UTF-8. It follows the narrow code.
+int GetCharSetIndex();
 
-// Between the current narrow code and UTF-16, whole strings at once.
+// Between the current narrow code and UTF-16, whole strings at once. A character that the other side lacks is left
+// out; a byte that starts no character ends the text.
 std::u16string NarrowToWide(std::string_view text);
 std::string WideToNarrow(std::u16string_view text);
 
-// The library's own printf for any char code. `size` counts units of `outputCode`; the result is the units written.
-// In a narrow call "%s" takes text in the narrow argument code and "%S" in the wide one; a wide call turns them over.
+// Converts up to `sourceUnits` units (bytes, or 16 or 32 bits; negative: all), at most up to the terminator. Returns
+// the bytes written with the terminator, or, with a null destination, those that a full conversion needs. 0 when not
+// even the terminator fits or a code is unknown. Text without room is left out.
+int ConvertCharCodeString(const void* source, ptrdiff_t sourceUnits, int sourceCode, void* destination,
+                          size_t destinationBytes, int destinationCode);
+
+// One character between two codes; 0 when the other one lacks it. The value of a character is its number in its own
+// code: the code point in Unicode, first byte x 256 + second byte in the double-byte codes.
+uint32_t ConvertCharCodeChar(uint32_t value, int from, int to);
+
+int GetCharCodeUnitSize(int code);  // 1, 2 or 4 bytes; -1 for an unknown code
+
+// The bytes of the character at `text`; the terminator counts as one. -1 where no character starts, and for an unknown
+// code. No function here reads beyond a terminator: the lead byte or surrogate before it is a character by itself, but
+// the start of a UTF-8 sequence is none.
+int GetCharByteLength(int code, const void* text);
+
+struct Character {
+    uint32_t value = 0;
+    int bytes = 0;  // 0 where no character starts
+};
+Character ReadCharCode(int code, const void* text, size_t bytesLeft = SIZE_MAX);
+
+// The bytes of the character; 0 when they are more than `limit` or the code can't write it. A null buffer only asks.
+int WriteCharCode(int code, uint32_t value, void* buffer, size_t limit = SIZE_MAX);
+
+// The library's own printf for any char code. `size` counts units of `outputCode`; the result is the units written
+// without the terminator, and a text that is too long is cut. In a narrow call "%s" takes text in the narrow argument
+// code and "%S" in the wide one; a wide call turns them over.
 int CharCodeVsnprintf(int outputCode, bool wideCall, int narrowArgumentCode, int wideArgumentCode, void* buffer,
                       size_t size, const void* format, va_list arguments);
 
-// Formatted text in the current codes.
+// Formatted text of any length, in the current narrow code or in UTF-16.
 std::string CharFormat(const char* format, ...);
+std::string CharVformat(const char* format, va_list arguments);
 std::u16string WCharFormat(const char16_t* format, ...);
+std::u16string WCharVformat(const char16_t* format, va_list arguments);
 
 }  // namespace qz

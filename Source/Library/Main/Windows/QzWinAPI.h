@@ -6,6 +6,7 @@
 #include "files.h"
 #include "gdi.h"
 #include "kernel.h"
+#include "text.h"
 #include "user.h"
 
 // The library finds the Windows functions at run time. QzWinAPI.def lists them.

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+namespace qz {
+
+// A code page by the value of its characters and back; 0 for what the other side lacks.
+struct CodePageTables {
+    std::array<uint16_t, 0x10000> toUnicode, fromUnicode;
+};
+
+// Built when first asked for. Null for a char code that needs no tables.
+const CodePageTables* GetCodePageTables(int code);
+
+// The way of characters from one char code to another.
+class CharCodeMap {
+public:
+    CharCodeMap(int from, int to);
+
+    // 0 for a character that the other code lacks.
+    uint32_t operator()(uint32_t value) const {
+        if (value > highest_) return 0;
+        if (from_) value = from_->toUnicode[value];
+        return to_ ? to_->fromUnicode[value] : value;
+    }
+
+private:
+    const CodePageTables* from_ = nullptr;
+    const CodePageTables* to_ = nullptr;
+    uint32_t highest_ = 0;
+};
+
+// The char code that the system's consoles use, when the library has it, else Shift-JIS.
+int GetSystemCharCode();
+
+}  // namespace qz

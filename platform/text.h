@@ -1,0 +1,21 @@
+#pragma once
+
+#include "types.h"
+
+// Text between UTF-16 and the code pages 932, 936, 949, 950, 1252 and 65001 (UTF-8). Code page 0 is the system's own.
+namespace win {
+
+inline constexpr DWORD MB_ERR_INVALID_CHARS = 8;
+
+// Both return the units written, or those needed when the room is 0; 0 when the room is too small or the code page
+// unknown. A length of -1 takes the terminator along. What can't be converted becomes a replacement character; with
+// MB_ERR_INVALID_CHARS the call fails instead. The last two arguments of WideCharToMultiByte are not looked at.
+int MultiByteToWideChar(UINT codePage, DWORD flags, const char* text, int length, char16_t* wide, int room);
+int WideCharToMultiByte(UINT codePage, DWORD flags, const char16_t* wide, int length, char* text, int room,
+                        const char* defaultCharacter, BOOL* usedDefaultCharacter);
+
+// The code pages of windows and of consoles, from the language of the locale.
+UINT GetACP();
+UINT GetOEMCP();
+
+}  // namespace win
