@@ -9,9 +9,9 @@
 // Draw settings that only the library itself changes. Each function returns 0, or -1 for what it refuses.
 namespace qz {
 
-int ResetDrawState();  // all of it to its defaults, when the graphics start
+int ResetDrawState();  // when the graphics start
 
-// All settings of the program, to draw something else and come back.
+// To draw something else and come back: blend mode, colours, filter, texture addressing, target, area and camera.
 struct DrawStateSnapshot {
     DrawState draw;
     CameraState camera;
@@ -24,12 +24,10 @@ int SetAlphaTestMode(int mode, int reference);
 int SetTextureAddressMode(TextureAddress u, TextureAddress v, int stage);  // -1: all stages
 
 // The blend image of the following draws: its pixels above the border show, fading in over the range. Below 1: none.
-int SelectBlendGraph(int graph, int borderPosition, int borderRange);
+int SelectBlendGraph(int graph, int borderPosition = 0, int borderRange = 0);
 
 // The slots after the first are for devices that draw on several targets at once. Slot 0 is the draw target.
 int SetRenderTargetSlot(int slot, const RenderTarget& target);
-
-int FlushDrawBatchNow();
 
 // Shaders of the library's own for the following draws; 0 or less clears them. The slots take graphs, or -1.
 int CreateShaderFromBytes(ShaderKind kind, std::span<const uint8_t> code);  // a handle; only with a device

@@ -30,6 +30,8 @@ struct DeviceObject {
     virtual ~DeviceObject() = default;
 };
 
+enum class TextureFormat : int;  // see QzTextureFormat.h
+
 // How a graph's image is stored.
 struct GraphFormat {
     bool isTexture = false;  // on a device; else a software image
@@ -66,7 +68,7 @@ struct GraphSource {
     ~GraphSource();  // ends its movie too
 
     GraphFormat format;
-    int colorFormatIndex = 0;  // of a texture: a row of the table of texture formats
+    TextureFormat textureFormat{};
     int width = 0, height = 0;
     uint32_t transparentColor = 0;  // 0xRRGGBB
     bool restored = false;          // since the device was lost
@@ -167,6 +169,19 @@ struct TextureAddressUV {
     bool operator==(const TextureAddressUV&) const = default;
 };
 
+// The blend image of the following draws.
+struct BlendGraphSetting {
+    int graph = -1;
+    int borderPosition = 0, borderRange = 0;
+    bool operator==(const BlendGraphSetting&) const = default;
+};
+
+struct AlphaTest {
+    int mode = -1;  // -1: as the back end does by itself
+    int reference = 0;
+    bool operator==(const AlphaTest&) const = default;
+};
+
 // The settings of every draw, with their defaults. Setters change them, tell the back end, and set `changed`.
 struct DrawState {
     std::array<RenderTarget, 8> targets{RenderTarget{.graph = backScreen}};  // the first is the draw target
@@ -181,12 +196,8 @@ struct DrawState {
     SamplingFilter filter = SamplingFilter::Nearest;
     ColorRGBA background;
 
-    int blendGraph = -1;  // none below 1
-    int blendBorderPosition = 0;
-    int blendBorderRange = 0;
-
-    int alphaTestMode = -1;  // -1: as the back end does by itself
-    int alphaTestReference = 0;
+    BlendGraphSetting blendGraph;
+    AlphaTest alphaTest;
     std::array<TextureAddressUV, 16> textureAddress;
     int vertexShader = 0;  // the program's own; 0: none
     int pixelShader = 0;

@@ -1,0 +1,124 @@
+#include "QzGraphicsLight.h"
+
+#include <algorithm>
+#include <optional>
+#include <vector>
+
+#include "QzGraphicsBackEnd.h"
+
+namespace qz {
+
+Material material;
+
+namespace {
+
+constexpr size_t maximumLights = 4096;
+constexpr int lightHandleBits = 11 << handleTypeShift;
+
+struct Light {
+    int handle;
+    LightParam parameters;
+    int deviceIndex = -1;
+    bool changed = true;
+};
+
+struct LightTable {
+    std::vector<std::optional<Light>> slots;
+    int defaultLight = -1;
+    int onDevice = 0;  // those with an index below this are switched on there
+    bool enabled = true;
+    bool changed = true;
+};
+LightTable lights;
+int nextCheckId = 0;
+
+void MarkChanged() {
+    lights.changed = true;
+    drawState.changed = true;
+}
+
+std::optional<Light>* FindLight(int handle) {
+    const size_t slot = handle & handleSlotMask;
+    if (handle < 0 || slot >= lights.slots.size()) return nullptr;
+    auto& light = lights.slots[slot];
+    return light && light->handle == handle ? &light : nullptr;
+}
+
+}  // namespace
+
+int CreateDirectionalLight(const Vector& direction) {
+    size_t slot = lights.slots.size();
+    if (slot < maximumLights) {
+        lights.slots.emplace_back();
+    } else {
+        slot = std::ranges::find(lights.slots, false, &std::optional<Light>::has_value) - lights.slots.begin();
+        if (slot == maximumLights) return -1;
+    }
+    Light& light = lights.slots[slot].emplace();
+    light.handle = lightHandleBits | nextCheckId << handleCheckShift | static_cast<int>(slot);
+    nextCheckId = (nextCheckId + 1) % 255;
+    light.parameters.direction = NormalizeVector(direction);
+    MarkChanged();
+    return light.handle;
+}
+
+int RemoveLightHandle(int handle) {
+    auto* light = FindLight(handle);
+    if (!light) return -1;
+    light->reset();
+    if (std::ranges::none_of(lights.slots, &std::optional<Light>::has_value)) lights.slots.clear();
+    MarkChanged();
+    return 0;
+}
+
+int RemoveAllLightHandles() {
+    for (auto& light : lights.slots) {
+        if (light && light->handle != lights.defaultLight) light.reset();
+    }
+    MarkChanged();
+    return 0;
+}
+
+int StartLights() {
+    EndLights();
+    material = {};
+    lights.defaultLight = CreateDirectionalLight({1, -1, 1});
+    return 0;
+}
+
+int EndLights() {
+    lights = {};
+    return 0;
+}
+
+int SetLightingEnable(bool enable) {
+    if (enable == lights.enabled) return 0;
+    lights.enabled = enable;
+    MarkChanged();
+    return backEnd->SetLightingEnable(enable);
+}
+
+int RefreshLightsToDevice(bool all) {
+    backEnd->SetLightingEnable(lights.enabled);
+    if (!lights.changed && !all) return 0;
+
+    int count = 0;
+    for (const LightType type : {LightType::Directional, LightType::Spot, LightType::Point}) {
+        for (auto& light : lights.slots) {
+            if (!light || light->parameters.type != type) continue;
+            const int index = count++;
+            if (light->deviceIndex == index && !light->changed && !all) continue;
+            light->deviceIndex = index;
+            light->changed = false;
+            backEnd->SetLight(index, light->parameters);
+            backEnd->EnableLight(index, true);
+        }
+    }
+    for (int index = count; index < lights.onDevice; ++index) backEnd->EnableLight(index, false);
+    lights.onDevice = count;
+    lights.changed = false;
+    drawState.changed = true;
+    return 0;
+}
+
+}  // namespace qz

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "QzGraphicsTypes.h"
+#include "QzMath.h"
+
+// Lights and the material that they fall on. Only devices show them.
+namespace qz {
+
+struct ColorF {
+    float red = 0, green = 0, blue = 0, alpha = 0;
+};
+
+// These two are laid out as Direct3D 9 takes them.
+enum class LightType : int { Point = 1, Spot = 2, Directional = 3 };
+struct LightParam {
+    LightType type = LightType::Directional;
+    ColorF diffuse{1, 1, 1, 1};
+    ColorF specular{1, 1, 1, 1};
+    ColorF ambient{0.33f, 0.33f, 0.33f, 0.33f};
+    Vector position;
+    Vector direction;
+    float range = 2000;
+    float falloff = 1;
+    float attenuation0 = 0.1f, attenuation1 = 0, attenuation2 = 0;
+    float theta = 2, phi = 2;
+};
+struct MaterialParam {
+    ColorF diffuse{0.8f, 0.8f, 0.8f, 1};
+    ColorF ambient;
+    ColorF specular{0.8f, 0.8f, 0.8f, 0};
+    ColorF emissive;
+    float power = 20;
+};
+
+struct Material {
+    MaterialParam parameters;
+    bool changed = true;  // since the back end last looked
+};
+extern Material material;
+
+int CreateDirectionalLight(const Vector& direction);  // a handle of its own kind, or -1
+int RemoveLightHandle(int light);
+int RemoveAllLightHandles();  // but for the default light
+
+int StartLights();  // with the default light alone, when the graphics start
+int EndLights();
+
+int SetLightingEnable(bool enable);
+// Sends what changed, or all of it after the device was lost. Back ends call it before a lit draw.
+int RefreshLightsToDevice(bool all = false);
+
+}  // namespace qz
