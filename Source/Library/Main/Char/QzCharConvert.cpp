@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "QzChar.h"
+#include "QzCharString.h"
 #include "QzCodePage.h"
 
 namespace qz {
@@ -20,14 +21,6 @@ bool IsUnicode(int code) {
 bool GoesOnWithoutRoom(int from, int to) {
     const auto isCommon = [](int code) { return IsUnicode(code) || code == charCode::shiftJis; };
     return isCommon(from) && (isCommon(to) || to == charCode::ascii);
-}
-
-// The bytes before the terminator, at most `limit`.
-size_t CountTextBytes(const uint8_t* text, int unitSize, size_t limit) {
-    if (unitSize == 1) return strnlen(reinterpret_cast<const char*>(text), limit);
-    size_t bytes = 0;
-    while (bytes < limit && std::any_of(text + bytes, text + bytes + unitSize, std::identity())) bytes += unitSize;
-    return bytes;
 }
 
 // What is left of a text, and of the room for its conversion.

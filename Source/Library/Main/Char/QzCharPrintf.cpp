@@ -1,0 +1,272 @@
+#include <algorithm>
+#include <charconv>
+#include <climits>
+#include <cmath>
+
+#include "QzChar.h"
+#include "QzCharFormat.h"
+#include "QzCharString.h"
+
+namespace qz {
+
+namespace {
+
+struct Codes {
+    int output;
+    bool wideCall;
+    int narrowArgument;
+    int wideArgument;
+
+    // "c" and "s" take the call's own kind of text, "C" and "S" the other one.
+    int OfArgument(char32_t conversion) const {
+        return (conversion == 'c' || conversion == 's') == wideCall ? wideArgument : narrowArgument;
+    }
+};
+
+struct Specification {
+    bool left = false, plus = false, space = false, alternate = false, zero = false;
+    int width = -1, precision = -1;
+    int bits = 32;
+    char32_t conversion = 0;  // 0 when the format breaks off before one
+
+    std::string Sign(bool negative) const { return negative ? "-" : plus ? "+" : space ? " " : ""; }
+};
+
+bool IsOneOf(char32_t character, std::string_view characters) {
+    return character < 0x80 && characters.find(static_cast<char>(character)) != characters.npos;
+}
+bool IsDigit(char32_t character) { return character >= '0' && character <= '9'; }
+
+class Formatter {
+public:
+    // `limit` in bytes, without a terminator.
+    Formatter(const Codes& codes, size_t limit, va_list arguments) : codes_(codes), limit_(limit) {
+        va_copy(arguments_, arguments);
+    }
+    ~Formatter() { va_end(arguments_); }
+    Formatter(const Formatter&) = delete;
+    Formatter& operator=(const Formatter&) = delete;
+
+    // The text in bytes of the output code.
+    std::string Format(const void* format) {
+        const std::u32string characters = ReadCharCodeString(codes_.output, format);
+        next_ = characters.c_str();
+        while (*next_ && text_.size() < limit_) {
+            const bool isSpecification = *next_ == '%' && next_[1] != '%';
+            if (*next_ == '%') ++next_;
+            if (isSpecification) {
+                Perform(ReadSpecification());
+            } else if (!Put(*next_++)) {
+                break;
+            }
+        }
+        return std::move(text_);
+    }
+
+private:
+    // Stops behind the conversion character, or at the one that can't belong to the specification.
+    Specification ReadSpecification() {
+        Specification read;
+        bool flagsClosed = false, precisionOpen = false, sizeSeen = false;
+        for (;; ++next_) {
+            if (IsOneOf(*next_, " #+-")) {
+                if (flagsClosed) return read;
+                read.space |= *next_ == ' ';
+                read.alternate |= *next_ == '#';
+                read.plus |= *next_ == '+';
+                read.left |= *next_ == '-';
+            } else if (*next_ == '.') {
+                if (precisionOpen) return read;
+                flagsClosed = precisionOpen = true;
+                read.precision = 0;
+            } else if (*next_ == '0' && !flagsClosed) {
+                read.zero = true;
+            } else if (IsDigit(*next_) || *next_ == '*') {
+                if (sizeSeen) return read;
+                flagsClosed |= *next_ != '*';
+                (precisionOpen ? read.precision : read.width) = ReadNumber();
+            } else if (IsOneOf(*next_, "hlwI")) {
+                flagsClosed = precisionOpen = sizeSeen = true;
+                read.bits = ReadSize();
+            } else {
+                if (IsOneOf(*next_, "cCdiouxXpeEfgGaAsSnZ")) read.conversion = *next_++;
+                return read;
+            }
+        }
+    }
+
+    // These two stop at the last character that they take. A number below 0 is none.
+    int ReadNumber() {
+        if (*next_ == '*') return std::max(va_arg(arguments_, int), -1);
+        uint32_t number = *next_ - '0';
+        for (; IsDigit(next_[1]); ++next_) number = number * 10 + (next_[1] - '0');
+        return std::max(static_cast<int>(number), -1);
+    }
+    int ReadSize() {
+        if (*next_ == 'h') return 16;
+        const bool isI32 = *next_ == 'I' && next_[1] == '3' && next_[2] == '2';
+        const bool isI64 = *next_ == 'I' && next_[1] == '6' && next_[2] == '4';
+        const bool isLongLong = *next_ == 'l' && next_[1] == 'l';
+        next_ += isI32 || isI64 ? 2 : isLongLong ? 1 : 0;
+        return isI64 || isLongLong ? 64 : 32;
+    }
+
+    void Perform(const Specification& specification) {
+        const char32_t conversion = specification.conversion;
+        if (IsOneOf(conversion, "diouxXp")) {
+            PutInteger(specification);
+        } else if (IsOneOf(conversion, "eEfgGaA")) {
+            PutFloat(specification);
+        } else if (IsOneOf(conversion, "cC")) {
+            PutCharacter(specification);
+        } else if (IsOneOf(conversion, "sS")) {
+            PutString(specification);
+        }
+    }
+
+    void PutInteger(Specification specification) {
+        const char32_t conversion = specification.conversion;
+        const bool isSigned = IsOneOf(conversion, "di");
+        uint64_t value;
+        if (conversion == 'p') {
+            value = reinterpret_cast<uintptr_t>(va_arg(arguments_, void*));
+            specification.precision = 8;
+        } else if (specification.bits == 64) {
+            value = va_arg(arguments_, uint64_t);
+        } else {
+            const int slot = va_arg(arguments_, int);
+            const bool isShort = specification.bits == 16;
+            if (isSigned) {
+                value = static_cast<int64_t>(isShort ? static_cast<int16_t>(slot) : slot);
+            } else {
+                value = isShort ? static_cast<uint16_t>(slot) : static_cast<uint32_t>(slot);
+            }
+        }
+        const bool negative = isSigned && static_cast<int64_t>(value) < 0;
+        if (negative) value = 0 - value;
+
+        char digits[24];
+        const int radix = conversion == 'o' ? 8 : IsOneOf(conversion, "xXp") ? 16 : 10;
+        std::string text(digits, std::to_chars(digits, std::end(digits), value, radix).ptr);
+        const bool upper = IsOneOf(conversion, "Xp");
+        if (upper) std::ranges::transform(text, text.begin(), [](char c) { return c >= 'a' ? c - 32 : c; });
+
+        std::string lead = isSigned ? specification.Sign(negative) : "";
+        if (specification.alternate && radix == 8) lead = "0";
+        if (specification.alternate && radix == 16) lead = upper ? "0X" : "0x";
+        if (specification.precision >= 0) specification.zero = false;
+        PutNumber(specification, lead, specification.precision - static_cast<int64_t>(text.size()), text);
+    }
+
+    void PutFloat(const Specification& specification) {
+        const double value = va_arg(arguments_, double);
+        const std::string text = FormatFloatText(std::fabs(value), static_cast<char>(specification.conversion),
+                                                 specification.precision, specification.alternate);
+        PutNumber(specification, specification.Sign(value < 0), 0, text);
+    }
+
+    void PutNumber(const Specification& specification, std::string_view lead, int64_t zeros, std::string_view digits) {
+        zeros = std::max<int64_t>(zeros, 0);
+        const int64_t fill = specification.width - static_cast<int64_t>(lead.size() + zeros + digits.size());
+        if (!specification.left && !specification.zero) Fill(' ', fill);
+        for (const char character : lead) Put(character);
+        if (!specification.left && specification.zero) Fill('0', fill);
+        Fill('0', zeros);
+        for (const char character : digits) Put(character);
+        if (specification.left) Fill(' ', fill);
+    }
+
+    void PutCharacter(const Specification& specification) {
+        const int code = codes_.OfArgument(specification.conversion);
+        const int unit = GetCharCodeUnitSize(code);
+        uint32_t character = 0;
+        if (unit > 0) character = va_arg(arguments_, uint32_t) & (UINT32_MAX >> (32 - 8 * unit));
+        character = ConvertCharCodeChar(character, code, codes_.output);
+        if (!specification.left) Fill(specification.zero ? '0' : ' ', specification.width - 1);
+        Put(character);
+        if (specification.left) Fill(' ', specification.width - 1);
+    }
+
+    void PutString(const Specification& specification) {
+        const void* text = va_arg(arguments_, const void*);
+        if (!text) return;
+        const int code = codes_.OfArgument(specification.conversion);
+        const int unit = GetCharCodeUnitSize(codes_.output);
+        std::string converted;
+        if (code != codes_.output) {
+            converted.resize(std::max(ConvertCharCodeString(text, -1, code, nullptr, 0, codes_.output), unit));
+            ConvertCharCodeString(text, -1, code, converted.data(), converted.size(), codes_.output);
+            text = converted.data();
+        }
+        const size_t longest = specification.precision < 0 ? SIZE_MAX : size_t{1} * specification.precision * unit;
+        const size_t bytes = CountTextBytes(text, unit, longest);
+        const int64_t fill = specification.width - static_cast<int64_t>(bytes / unit);
+        if (!specification.left) Fill(specification.zero ? '0' : ' ', fill);
+        text_.append(static_cast<const char*>(text), std::min(bytes, limit_ - text_.size()));
+        if (specification.left) Fill(' ', fill);
+    }
+
+    // Nothing is written of a character that doesn't fit.
+    bool Put(uint32_t character) {
+        char bytes[6];
+        const int length = WriteCharCode(codes_.output, character, bytes, limit_ - text_.size());
+        text_.append(bytes, length);
+        return length > 0;
+    }
+    void Fill(char character, int64_t count) {
+        while (count-- > 0 && Put(character)) {
+        }
+    }
+
+    const Codes codes_;
+    const size_t limit_;
+    va_list arguments_;
+    const char32_t* next_ = nullptr;
+    std::string text_;
+};
+
+}  // namespace
+
+int CharCodeVsnprintf(int outputCode, bool wideCall, int narrowArgumentCode, int wideArgumentCode, void* buffer,
+                      size_t size, const void* format, va_list arguments) {
+    const int unit = GetCharCodeUnitSize(outputCode);
+    if (unit < 0 || size == 0) return 0;
+    const Codes codes{outputCode, wideCall, narrowArgumentCode, wideArgumentCode};
+    const size_t limit = (std::min<size_t>(size, INT_MAX) - 1) * unit;
+    std::string text = Formatter(codes, limit, arguments).Format(format);
+    const int units = static_cast<int>(text.size()) / unit;
+    text.append(unit, '\0');
+    text.copy(static_cast<char*>(buffer), text.size());
+    return units;
+}
+
+std::string CharVformat(const char* format, va_list arguments) {
+    const int code = GetNarrowCharCode();
+    return Formatter({code, false, code, charCode::wide}, INT_MAX, arguments).Format(format);
+}
+
+std::u16string WCharVformat(const char16_t* format, va_list arguments) {
+    const Codes codes{charCode::wide, true, GetNarrowCharCode(), charCode::wide};
+    const std::string bytes = Formatter(codes, INT_MAX, arguments).Format(format);
+    std::u16string text(bytes.size() / sizeof(char16_t), u'\0');
+    bytes.copy(reinterpret_cast<char*>(text.data()), bytes.size());
+    return text;
+}
+
+std::string CharFormat(const char* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    std::string text = CharVformat(format, arguments);
+    va_end(arguments);
+    return text;
+}
+
+std::u16string WCharFormat(const char16_t* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    std::u16string text = WCharVformat(format, arguments);
+    va_end(arguments);
+    return text;
+}
+
+}  // namespace qz
