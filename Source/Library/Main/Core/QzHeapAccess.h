@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstddef>
+#include <span>
+
+// In builds with the address sanitizer, whoever leaves his own bytes in a heap is stopped at that very access. In all
+// others these functions do nothing.
+#if defined(__SANITIZE_ADDRESS__)
+#include <sanitizer/asan_interface.h>
+#include <sanitizer/lsan_interface.h>
+#endif
+
+namespace qz {
+
+#if defined(__SANITIZE_ADDRESS__)
+
+inline void ForbidAccess(const void* start, size_t size) { __asan_poison_memory_region(start, size); }
+inline void AllowAccess(const void* start, size_t size) { __asan_unpoison_memory_region(start, size); }
+
+// What blocks in these pages point to is no leak.
+inline void AddLeakRoots(std::span<std::byte> pages) { __lsan_register_root_region(pages.data(), pages.size()); }
+inline void RemoveLeakRoots(std::span<std::byte> pages) { __lsan_unregister_root_region(pages.data(), pages.size()); }
+
+#else
+
+inline void ForbidAccess(const void*, size_t) {}
+inline void AllowAccess(const void*, size_t) {}
+inline void AddLeakRoots(std::span<std::byte>) {}
+inline void RemoveLeakRoots(std::span<std::byte>) {}
+
+#endif
+
+}  // namespace qz
