@@ -1,20 +1,20 @@
 #pragma once
 
 #include <string>
-#include <string_view>
 
 #include "QzLog.h"
 
-// The log as the library's start and end, and its present, see it.
+// The log as the library's start and end see it.
 namespace qz {
 
-int OpenLogFile();   // begins a new file, unless the log is open or switched off; the first text does the same
-int CloseLogFile();  // the next text begins a new file
+// Begins a new file, unless the log is open or switched off. The first text does the same.
+int OpenLogFile();   // 0
+int CloseLogFile();  // 0
 
-// Lines of the log on the screen. This program never shows them.
-int InitializeScreenLog();  // -1 while nothing can be drawn
-int TerminateScreenLog();
-bool IsScreenLogShown();
-int DrawScreenLog();
+// The system's half. What can't be written is lost.
+std::u16string GetLogFolder();
+void CreateLogFile(const std::u16string& path);
+void AppendLogFile(const std::u16string& text);
+void EndLogFile();
 
 }  // namespace qz

@@ -1,0 +1,131 @@
+#include "QzLog.h"
+
+#include <atomic>
+#include <cstdarg>
+
+#include "QzChar.h"
+#include "QzLogSystem.h"
+#include "QzThread.h"
+#include "QzWindowSystem.h"
+
+namespace qz {
+
+namespace {
+
+std::atomic<bool> logEnabled = true;
+
+// Guards what follows. Nothing done under it may log or use the library's memory.
+LibCriticalSection logLock;
+bool logOpen = false;
+bool lineOpen = false;  // the last text ended without a line feed
+int logStart = 0;       // when the file was begun, in milliseconds
+int logIndent = 0;
+std::u16string logFolder;  // the first one stays, whatever the current directory is later
+
+// Line feeds become CR LF up to the first one that already is. From there on the text stays as it is.
+std::u16string WithLineEnds(std::u16string_view text) {
+    std::u16string result;
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == u'\n') {
+            if (i > 0 && text[i - 1] == u'\r') return result.append(text.substr(i));
+            result += u'\r';
+        }
+        result += text[i];
+    }
+    return result;
+}
+
+std::u16string FormatLine(const char16_t* format, va_list arguments) { return WCharVformat(format, arguments) + u'\n'; }
+
+}  // namespace
+
+void SetLogOutputEnabled(bool enabled) { logEnabled = enabled; }
+
+int OpenLogFile() {
+    const LibLockGuard guard(logLock);
+    if (logOpen || !logEnabled) return 0;
+    if (logFolder.empty()) {
+        logFolder = GetLogFolder();
+        if (!logFolder.ends_with(u'\\') && !logFolder.ends_with(u'/')) logFolder += u'\\';
+    }
+    CreateLogFile(logFolder + u"Log.txt");
+    logIndent = 0;
+    lineOpen = false;
+    logStart = GetMillisecondCount();
+    logOpen = true;
+    return 0;
+}
+
+int CloseLogFile() {
+    const LibLockGuard guard(logLock);
+    EndLogFile();
+    logOpen = false;
+    return 0;
+}
+
+int AddLogTextUtf16(std::u16string_view text) {
+    if (!logEnabled) return 0;
+    std::u16string line = WithLineEnds(text);
+    const LibLockGuard guard(logLock);
+    OpenLogFile();
+    if (!lineOpen) {
+        const int time = MillisecondsBetween(logStart, GetMillisecondCount());
+        line.insert(0, WCharFormat(u"%d:", time) + std::u16string(logIndent, u'\t'));
+    }
+    if (line.empty()) return 0;
+    lineOpen = line.back() != u'\n';
+    AppendLogFile(line);
+    return 0;
+}
+
+int AddLogText(std::string_view text) { return AddLogTextUtf16(NarrowToWide(text)); }
+
+int AddErrorLogTextUtf16(std::u16string_view text) {
+    AddLogTextUtf16(text);
+    return -1;
+}
+
+int AddErrorLogText(std::string_view text) { return AddErrorLogTextUtf16(NarrowToWide(text)); }
+
+int AddLogTextUtf16WithError(int errorCode, std::u16string_view text) {
+    if (errorCode != 0) SetLastErrorInfo(errorCode, text);
+    return AddErrorLogTextUtf16(text);
+}
+
+int AddLogFormatUtf16(const char16_t* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    const std::u16string line = FormatLine(format, arguments);
+    va_end(arguments);
+    return AddLogTextUtf16(line);
+}
+
+int AddErrorLogFormatUtf16(const char16_t* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    const std::u16string line = FormatLine(format, arguments);
+    va_end(arguments);
+    return AddErrorLogTextUtf16(line);
+}
+
+int AddLogFormatUtf16WithError(int errorCode, const char16_t* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    const std::u16string line = FormatLine(format, arguments);
+    va_end(arguments);
+    return AddLogTextUtf16WithError(errorCode, line);
+}
+
+int IncreaseLogIndent() {
+    const LibLockGuard guard(logLock);
+    ++logIndent;
+    return 0;
+}
+
+int DecreaseLogIndent() {
+    const LibLockGuard guard(logLock);
+    if (logIndent > 0) --logIndent;
+    return 0;
+}
+
+}  // namespace qz
