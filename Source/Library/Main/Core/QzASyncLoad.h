@@ -9,9 +9,11 @@
 // The threads start and stop with the main window. No loader of this program queues its loads yet, so they sleep.
 namespace qz {
 
-int SetupAsyncLoad(uint32_t mainThreadId);  // 0, or -1 when it is set up already
+// `pumpMessages` keeps the window alive while the main thread waits for a load; it gives 0 while there is a window.
+// 0, or -1 when it is set up already.
+int SetupAsyncLoad(uint32_t mainThreadId, int (*pumpMessages)());
 int StartAsyncLoadThreads(int processors);  // 0, or -1 when a thread can't be made
-int StopAsyncLoadThreads();                 // 0 once every thread has ended; loads that didn't begin stay queued
+int StopAsyncLoadThreads();                 // 0 when every thread has ended; loads that didn't begin have failed
 int TerminateAsyncLoad();                   // 0, or -1 when it isn't set up
 
 // How many loads may run at once: 1 to 32; one less than there are processors when nobody sets it.
@@ -24,11 +26,11 @@ int AddAsyncLoadJob(int handle, std::function<int()> load);
 // Takes a job out of the queue. 0, -1 when there is no such job, -2 when it runs already.
 int RemoveAsyncLoadJob(int job);
 
-// For the main thread: returns 0 when the job has run, -1 when there is no such job.
+// For the main thread: 0 when the job has run, -1 when there is no such job.
 int FinishAsyncLoadJobNow(int job);
 int GetAsyncLoadJobCount();
 
-// For a load: runs the call on the main thread and gives its result; -1 on any other thread.
+// For a load: runs the call on the main thread and gives its result. -1 on any other thread.
 int RequestMainThreadCall(std::function<int()> call);
 
 // Runs such calls for up to 2 ms. 0, or -1 on any other than the main thread.

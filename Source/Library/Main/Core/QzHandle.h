@@ -1,10 +1,10 @@
 #pragma once
 
+#include <algorithm>
 #include <atomic>
 #include <cstdint>
 #include <functional>
 #include <new>
-#include <string_view>
 #include <utility>
 
 #include "QzThread.h"
@@ -56,8 +56,8 @@ struct HandleHeader {
 struct HandleRecordType {
     size_t size;
     HandleHeader* (*construct)(void* memory);
-    void (*destroy)(HandleHeader* record);
-    bool (*keep)(HandleHeader* record);  // null, or called before a record is deleted; true keeps it alive
+    void* (*destroy)(HandleHeader* record);  // gives the memory; the handle is still valid while it runs
+    bool (*keep)(HandleHeader* record);      // null, or called before a record is deleted; true keeps it alive
 };
 
 // Names its own handle, so that a look-up never touches a record that another thread may be deleting.
@@ -74,7 +74,7 @@ struct HandleTypeManager {
     int highestUsed = 0;
     int checkId = 0;  // the last one handed out; goes on when the type is registered again
     HandleRecordType record{};
-    std::u16string_view name;
+    const char16_t* name = nullptr;
     LibCriticalSection lock;
 
     HandleHeader* Find(int handle) const {
@@ -98,14 +98,19 @@ Record* FindHandleRecord(int handle) {
 }
 
 // 0, or -1 when the type is registered already or memory runs out.
-int RegisterHandleType(HandleType type, int maximum, std::u16string_view name, const HandleRecordType& record);
+int RegisterHandleType(HandleType type, int maximum, const char16_t* name, const HandleRecordType& record);
 
 template <class Record>
-int RegisterHandleType(int maximum, std::u16string_view name, bool (*keep)(HandleHeader* record) = nullptr) {
+int RegisterHandleType(int maximum, const char16_t* name, bool (*keep)(HandleHeader* record) = nullptr) {
+    static_assert(alignof(Record) <= 16);
     return RegisterHandleType(Record::type, maximum, name,
                               {.size = sizeof(Record),
-                               .construct = [](void* memory) -> HandleHeader* { return new (memory) Record; },
-                               .destroy = [](HandleHeader* record) { static_cast<Record*>(record)->~Record(); },
+                               .construct = [](void* memory) -> HandleHeader* { return new (memory) Record(); },
+                               .destroy = [](HandleHeader* header) -> void* {
+                                   auto* record = static_cast<Record*>(header);
+                                   record->~Record();
+                                   return record;
+                               },
                                .keep = keep});
 }
 
@@ -119,10 +124,10 @@ int NewHandle(HandleType type, bool asynchronous = false, int wantedHandle = -1)
 // Deletes a handle of any type, after its pending loads. 0, also when its record is kept; -1 when it is not valid.
 int ReleaseHandle(int handle);
 
-// Deletes every handle of the type but those that `keep` names. 0, or -1 when the type is not registered.
+// Deletes every handle of the type but those for which `keep` gives true. 0, or -1 when the type is not registered.
 int ReleaseHandlesOfType(HandleType type, const std::function<bool(HandleHeader&)>& keep = {});
 
-// Calls `visit` for each record of the type, under its lock.
+// Calls `visit` for each record of the type, by rising slots, under the type's lock.
 void ForEachHandleRecord(HandleType type, const std::function<void(HandleHeader&)>& visit);
 
 template <class Record, class Visit>
@@ -133,9 +138,11 @@ void ForEachHandle(Visit visit) {
 // The int behind `flag` becomes -1 when the handle is deleted. 0, or -1 when the handle is not valid.
 int SetHandleDeletedFlagAddress(int handle, int* flag);
 
-int IncHandleAsyncCount(int handle, int loadJob);
+// A handle counts the asynchronous loads that have not finished. When none is left, a delete that was requested in the
+// meantime takes place; otherwise the completion callback runs.
+int IncHandleAsyncCount(int handle, int loadJob);  // 0, or -1 when the handle is not valid; so the others
 int DecHandleAsyncCount(int handle);
-int IsHandleAsyncLoading(int handle);  // 1 or 0; -1 when the handle is not valid
+int IsHandleAsyncLoading(int handle);  // 1 or 0
 int WaitHandleAsyncLoad(int handle);
 
 }  // namespace qz

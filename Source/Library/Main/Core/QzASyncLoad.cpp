@@ -1,0 +1,297 @@
+#include "QzASyncLoad.h"
+
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <condition_variable>
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+#include "QzHandle.h"
+#include "QzLog.h"
+#include "QzSystem.h"
+#include "QzThread.h"
+
+namespace qz {
+
+namespace {
+
+constexpr int maximumJobs = 32768;
+constexpr int loaderThreads = 32;
+
+struct AsyncLoadJob {
+    enum class State { Added, Waiting, Running };
+
+    int number;  // its place in the table, and above that what tells it from earlier jobs there
+    int handle;
+    std::function<int()> load;
+    int timeAdded;
+    State state = State::Added;
+};
+
+struct MainThreadRequest {
+    std::function<int()> call;
+    int result = 0;
+    bool served = false;
+};
+
+std::atomic<uint32_t> mainThread = 0;  // 0 until the loader is set up
+int (*pump)() = nullptr;
+thread_local bool isLoaderThread = false;
+
+// Guards what follows. Loads and requests run without it, and nobody touches a handle who holds it.
+std::mutex loadLock;
+std::condition_variable loadsChanged;     // there is a load, or room to run one more
+std::condition_variable urgentChanged;    // there is an urgent load
+std::condition_variable requestsChanged;  // the main thread has served a request
+std::vector<std::unique_ptr<AsyncLoadJob>> jobs;
+int jobCount = 0;
+uint16_t jobSerial = 0;
+int activeLoads = 0;                   // those that run but don't wait for the main thread
+int loadLimit = 0;                     // 0 until it is set
+std::deque<AsyncLoadJob*> urgentJobs;  // what the main thread waits for
+std::deque<MainThreadRequest*> requests;
+std::array<LibThread, loaderThreads + 1> threads;  // the last one is there for urgent loads
+int runningThreads = 0;
+bool ending = false;
+
+AsyncLoadJob* FindJob(int number) {
+    const size_t place = number % maximumJobs;
+    if (number < 0 || place >= jobs.size() || !jobs[place] || jobs[place]->number != number) return nullptr;
+    return jobs[place].get();
+}
+
+void RemoveJob(const AsyncLoadJob& job) {
+    jobs[job.number % maximumJobs].reset();
+    while (!jobs.empty() && !jobs.back()) jobs.pop_back();
+    --jobCount;
+}
+
+// The one that has waited longest, and of several the last in the table.
+AsyncLoadJob* FindNextJob() {
+    const int now = GetMillisecondCount();
+    AsyncLoadJob* next = nullptr;
+    int longest = 0;
+    for (const auto& job : jobs) {
+        if (!job || job->state != AsyncLoadJob::State::Waiting) continue;
+        const int waited = MillisecondsBetween(job->timeAdded, now);
+        if (waited < longest) continue;
+        longest = waited;
+        next = job.get();
+    }
+    return next;
+}
+
+void FinishLoad(int handle, int result) {
+    if (HandleHeader* record = FindHandleRecord(handle)) record->loadResult = result;
+    DecHandleAsyncCount(handle);
+}
+
+void RunJob(std::unique_lock<std::mutex>& lock, AsyncLoadJob& job) {
+    job.state = AsyncLoadJob::State::Running;
+    ++activeLoads;
+    lock.unlock();
+    FinishLoad(job.handle, job.load());
+    lock.lock();
+    --activeLoads;
+    RemoveJob(job);
+}
+
+int RunLoads(LibThread&, void*) {
+    isLoaderThread = true;
+    std::unique_lock lock(loadLock);
+    while (!ending) {
+        if (AsyncLoadJob* job = activeLoads < loadLimit ? FindNextJob() : nullptr) {
+            RunJob(lock, *job);
+        } else {
+            loadsChanged.wait(lock);
+        }
+    }
+    --runningThreads;
+    return 0;
+}
+
+int RunUrgentLoads(LibThread&, void*) {
+    isLoaderThread = true;
+    std::unique_lock lock(loadLock);
+    while (!ending) {
+        if (urgentJobs.empty()) {
+            urgentChanged.wait(lock);
+            continue;
+        }
+        AsyncLoadJob* job = urgentJobs.front();
+        urgentJobs.pop_front();
+        RunJob(lock, *job);
+        loadsChanged.notify_one();
+    }
+    --runningThreads;
+    return 0;
+}
+
+}  // namespace
+
+int SetupAsyncLoad(uint32_t mainThreadId, int (*pumpMessages)()) {
+    if (mainThread != 0) return -1;
+    AddLogTextUtf16(u"非同期読み込み処理の初期化...");
+    pump = pumpMessages;
+    mainThread = mainThreadId;
+    AddLogTextUtf16(u"成功\n");
+    return 0;
+}
+
+int StartAsyncLoadThreads(int processors) {
+    SetAsyncLoadThreadCount(loadLimit != 0 ? loadLimit : processors - 1);
+    for (LibThread& thread : threads) {
+        const bool urgent = &thread == &threads.back();
+        if (StartLibThread(thread, urgent ? RunUrgentLoads : RunLoads, nullptr) < 0) {
+            StopAsyncLoadThreads();
+            return -1;
+        }
+        SetLibThreadPriority(thread, urgent ? LibThreadPriority::Normal : LibThreadPriority::BelowNormal);
+        {
+            const std::lock_guard guard(loadLock);
+            ++runningThreads;
+        }
+        ResumeLibThread(thread);
+    }
+    return 0;
+}
+
+int StopAsyncLoadThreads() {
+    std::unique_lock lock(loadLock);
+    ending = true;
+    loadsChanged.notify_all();
+    urgentChanged.notify_all();
+    while (runningThreads > 0) {
+        lock.unlock();
+        ServeMainThreadRequests();
+        SleepLibThread(1);
+        lock.lock();
+    }
+    ending = false;
+    for (LibThread& thread : threads) {
+        if (IsLibThreadValid(thread)) CloseLibThread(thread);
+    }
+    urgentJobs.clear();
+    while (!jobs.empty()) {
+        const int handle = jobs.back()->handle;
+        RemoveJob(*jobs.back());
+        lock.unlock();
+        FinishLoad(handle, -1);
+        lock.lock();
+    }
+    return 0;
+}
+
+int TerminateAsyncLoad() {
+    if (mainThread == 0) return -1;
+    mainThread = 0;
+    return 0;
+}
+
+int SetAsyncLoadThreadCount(int count) {
+    const std::lock_guard guard(loadLock);
+    loadLimit = mainThread != 0 ? std::clamp(count, 1, loaderThreads) : count;
+    loadsChanged.notify_all();
+    return 0;
+}
+
+int AddAsyncLoadJob(int handle, std::function<int()> load) {
+    int number;
+    {
+        const std::lock_guard guard(loadLock);
+        if (jobCount == maximumJobs) {
+            return AddErrorLogTextUtf16(u"非同期読み込みデータの数が許容量を越えました終了します\n");
+        }
+        if (jobs.size() < maximumJobs) jobs.emplace_back();
+        const auto place = jobs.back() ? std::find(jobs.begin(), jobs.end(), nullptr) : jobs.end() - 1;
+        number = jobSerial++ * maximumJobs + static_cast<int>(place - jobs.begin());
+        *place = std::make_unique<AsyncLoadJob>(number, handle, std::move(load), GetMillisecondCount());
+        ++jobCount;
+    }
+    // The handle must count the load before a thread may finish it.
+    const bool counted = IncHandleAsyncCount(handle, number) == 0;
+    const std::lock_guard guard(loadLock);
+    AsyncLoadJob* job = FindJob(number);
+    if (!counted) {
+        RemoveJob(*job);
+        return -1;
+    }
+    job->state = AsyncLoadJob::State::Waiting;
+    loadsChanged.notify_one();
+    return number;
+}
+
+int RemoveAsyncLoadJob(int number) {
+    const std::lock_guard guard(loadLock);
+    const AsyncLoadJob* job = FindJob(number);
+    if (!job) return -1;
+    if (job->state != AsyncLoadJob::State::Waiting) return -2;
+    RemoveJob(*job);
+    return 0;
+}
+
+int FinishAsyncLoadJobNow(int number) {
+    if (!IsMainThread()) return -1;
+    std::unique_lock lock(loadLock);
+    AsyncLoadJob* job = FindJob(number);
+    if (!job) return -1;
+    if (job->state == AsyncLoadJob::State::Waiting) {
+        job->state = AsyncLoadJob::State::Running;
+        urgentJobs.push_back(job);
+        urgentChanged.notify_one();
+    }
+    bool windowOpen = true;
+    while (FindJob(number)) {
+        lock.unlock();
+        windowOpen = windowOpen && pump() == 0;
+        ServeMainThreadRequests();
+        SleepLibThread(1);
+        lock.lock();
+    }
+    return 0;
+}
+
+int GetAsyncLoadJobCount() {
+    const std::lock_guard guard(loadLock);
+    return jobCount;
+}
+
+int RequestMainThreadCall(std::function<int()> call) {
+    if (!isLoaderThread) {
+        return AddErrorLogTextUtf16(u"非同期読み込みスレッド以外からメインスレッドへの処理依頼が行われました\n");
+    }
+    MainThreadRequest request{std::move(call)};
+    std::unique_lock lock(loadLock);
+    requests.push_back(&request);
+    // While this load waits, another one may run.
+    --activeLoads;
+    loadsChanged.notify_one();
+    requestsChanged.wait(lock, [&] { return request.served; });
+    ++activeLoads;
+    return request.result;
+}
+
+int ServeMainThreadRequests() {
+    if (!IsMainThread()) return -1;
+    constexpr int longest = 2;
+    const int start = GetMillisecondCount();
+    std::unique_lock lock(loadLock);
+    while (!requests.empty() && MillisecondsBetween(start, GetMillisecondCount()) <= longest) {
+        MainThreadRequest* request = requests.front();
+        requests.pop_front();
+        lock.unlock();
+        const int result = request->call();
+        lock.lock();
+        request->result = result;
+        request->served = true;
+        requestsChanged.notify_all();
+    }
+    return 0;
+}
+
+bool IsMainThread() { return mainThread != 0 && mainThread == GetCurrentLibThreadId(); }
+
+}  // namespace qz
