@@ -73,7 +73,7 @@ int CharCodeVsnprintf(int outputCode, bool wideCall, int narrowArgumentCode, int
 
 // Formatted text of any length, in the current narrow code or in UTF-16.
 std::string CharFormat(const char* format, ...);
-std::string CharVformat(const char* format, va_list arguments);
+std::string CharVformat(const char* format, va_list arguments, int code = GetNarrowCharCode());
 std::u16string WCharFormat(const char16_t* format, ...);
 std::u16string WCharVformat(const char16_t* format, va_list arguments);
 

@@ -240,8 +240,7 @@ int CharCodeVsnprintf(int outputCode, bool wideCall, int narrowArgumentCode, int
     return units;
 }
 
-std::string CharVformat(const char* format, va_list arguments) {
-    const int code = GetNarrowCharCode();
+std::string CharVformat(const char* format, va_list arguments, int code) {
     return Formatter({code, false, code, charCode::wide}, INT_MAX, arguments).Format(format);
 }
 

@@ -1,0 +1,55 @@
+#include "BuiltinText.h"
+
+#include <cstdarg>
+#include <unordered_map>
+
+#include "QzChar.h"
+
+namespace {
+
+struct Translation {
+    const char* text;
+    const char16_t* wideText;
+};
+constexpr Translation missing{"<ERROR STRING>", u"<ERROR STRING>"};
+
+struct BuiltinText {
+    std::u16string_view key;
+    Translation translations[2];  // by language
+};
+
+constexpr BuiltinText builtinTexts[] = {
+#define TEXT(japanese, english) {u##japanese, {{japanese, u##japanese}, {english, u##english}}},
+#define SAME(text) TEXT(text, text)
+#include "BuiltinTextsErrors.inc"
+#include "BuiltinTextsStartup.inc"
+#include "BuiltinTextsVariables.inc"
+#undef TEXT
+#undef SAME
+};
+
+const Translation& Find(std::u16string_view key) {
+    static const auto index = [] {
+        std::unordered_map<std::u16string_view, const Translation*> byKey;
+        for (const BuiltinText& text : builtinTexts) byKey.emplace(text.key, text.translations);
+        return byKey;
+    }();
+    const int language = uiLanguage;
+    const auto found = index.find(key);
+    return found != index.end() && (language == 0 || language == 1) ? found->second[language] : missing;
+}
+
+}  // namespace
+
+std::atomic<int> uiLanguage = 1;
+
+const char* GetBuiltinText(std::u16string_view key) { return Find(key).text; }
+const char16_t* GetBuiltinTextW(std::u16string_view key) { return Find(key).wideText; }
+
+std::string FormatBuiltinText(std::u16string_view key, ...) {
+    va_list arguments;
+    va_start(arguments, key);
+    std::string text = qz::CharVformat(GetBuiltinText(key), arguments, qz::charCode::utf8);
+    va_end(arguments);
+    return text;
+}

@@ -1,0 +1,113 @@
+#include "TextConvert.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstdlib>
+
+#include "text.h"
+
+std::atomic<int> localeIndex = 1;
+
+namespace {
+
+constexpr unsigned utf8 = 65001;
+
+constexpr std::string_view localeTable[] = {"jpn_jpn.932", "jpn_jpn.932",  "KOR_KOR.949", "cht_hkg.950",
+                                            "chs_chn.936", "ENU_USA.1252", "DEU_DEU.1252"};
+
+unsigned CodePageOf(std::string_view locale) {
+    return static_cast<unsigned>(std::atoi(std::string(locale.substr(locale.find('.') + 1)).c_str()));
+}
+
+std::u16string Decode(std::string_view text, unsigned codePage) {
+    std::u16string wide(text.size(), u'\0');  // no character has more units than bytes
+    const int room = static_cast<int>(wide.size());
+    wide.resize(room == 0 ? 0 : win::MultiByteToWideChar(codePage, 0, text.data(), room, wide.data(), room));
+    return wide;
+}
+
+std::string Encode(std::u16string_view wide, unsigned codePage) {
+    std::string text(wide.size() * 3, '\0');  // nor more than three bytes for each unit
+    const int length = static_cast<int>(wide.size()), room = static_cast<int>(text.size());
+    if (length == 0) return text;
+    text.resize(win::WideCharToMultiByte(codePage, 0, wide.data(), length, text.data(), room, nullptr, nullptr));
+    return text;
+}
+
+// The bytes that a character with this first byte has; 0 for a byte that doesn't start a visible one.
+int CharacterBytes(uint8_t lead) {
+    if (lead < 0x80) return lead >= 0x20 && lead != 0x7F;
+    return lead >= 0xC2 && lead <= 0xF4 ? std::countl_one(lead) : 0;
+}
+
+// Half-width katakana and hangul, U+FF66 to U+FFDF.
+bool IsHalfWidth(std::string_view character) {
+    return character.size() >= 3 && character.substr(0, 3) >= "\xEF\xBD\xA6" &&
+           character.substr(0, 3) <= "\xEF\xBF\x9F";
+}
+
+}  // namespace
+
+std::u16string Utf8ToWide(std::string_view text) { return Decode(text, utf8); }
+std::string WideToUtf8(std::u16string_view text) { return Encode(text, utf8); }
+
+std::string LocaleTextToUtf8(std::string_view text, std::string_view locale) {
+    return Encode(Decode(text, CodePageOf(locale)), utf8);
+}
+
+std::string Utf8ToLocaleText(std::string_view text, std::string_view locale) {
+    return Encode(Decode(text, utf8), CodePageOf(locale));
+}
+
+std::string WideToLocaleText(std::u16string_view text, std::string_view locale) {
+    const bool marked = text.size() >= 2 && (text[0] == 0xFEFF || text[0] == 0xFFFE);
+    return Encode(text.substr(marked ? 1 : 0), CodePageOf(locale));
+}
+
+std::string LocaleTextToUtf8KeepCodes(std::string_view text, std::string_view locale) {
+    constexpr char codeMark = 1;
+    constexpr size_t longestCode = 15;
+    std::string result;
+    for (std::string_view rest = text; !rest.empty();) {
+        const size_t plain = std::min(rest.find(codeMark), rest.size());
+        result += LocaleTextToUtf8(rest.substr(0, plain), locale);
+        rest.remove_prefix(plain);
+        if (rest.empty()) break;
+        const size_t length = rest.size() > 1 ? static_cast<uint8_t>(rest[1]) : 0;
+        if (length > longestCode) return LocaleTextToUtf8(text, locale);
+        const std::string_view code = rest.substr(0, length + 1);
+        result += code;
+        rest.remove_prefix(code.size());
+    }
+    return result;
+}
+
+std::string_view GetGameLocale() {
+    const int index = localeIndex;
+    return index >= 0 && index < static_cast<int>(std::size(localeTable)) ? localeTable[index] : "";
+}
+
+bool IsValidUtf8(std::string_view text) {
+    int following = 0;
+    for (const char character : text) {
+        const int leadingOnes = std::countl_one(static_cast<uint8_t>(character));
+        const bool continues = leadingOnes == 1;
+        if (continues != (following > 0) || leadingOnes > 4) return false;
+        following = continues ? following - 1 : std::max(leadingOnes, 1) - 1;
+    }
+    return following == 0;
+}
+
+int CountTextWidth(std::string_view text) {
+    int width = 0;
+    size_t start = 0;  // invisible bytes before a character count as part of it
+    for (size_t i = 0; i < text.size(); ++i) {
+        const int bytes = CharacterBytes(static_cast<uint8_t>(text[i]));
+        if (bytes == 0) continue;
+        const std::string_view run = text.substr(start, i + bytes - start);
+        width += run.size() == 1 || IsHalfWidth(run) ? 1 : 2;
+        start += run.size();
+        i = start - 1;
+    }
+    return width;
+}
