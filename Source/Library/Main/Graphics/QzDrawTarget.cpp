@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <optional>
 #include <utility>
 
 #include "QzGraph.h"
@@ -15,19 +14,12 @@ namespace qz {
 
 namespace {
 
-bool IsScreen(int target) { return target == backScreen || target == frontScreen; }
-
-// Software draws only onto plain colours.
-bool CanBeDrawnOn(const GraphRecord& graph) {
-    const GraphFormat& format = graph.source->format;
+// Screens, and graphs made for it. Software draws only onto plain colours.
+bool CanBeDrawnOn(int target) {
+    const GraphRecord* graph = LookupGraph(target);
+    if (!graph) return target == backScreen || target == frontScreen;
+    const GraphFormat& format = graph->source->format;
     return format.isRenderTarget && (format.isTexture || !(format.hasAlpha || format.hasPalette));
-}
-
-std::optional<SIZE> FindTargetSize(const RenderTarget& target) {
-    if (IsScreen(target.graph)) return SIZE{screenSettings.width, screenSettings.height};
-    const GraphRecord* graph = LookupGraph(target.graph);
-    if (!graph || !CanBeDrawnOn(*graph)) return std::nullopt;
-    return CalcMipLevelSize(graph->width, graph->height, target.mipLevel);
 }
 
 void ApplyDrawArea(const RECT& area) {
@@ -64,11 +56,10 @@ int GetDrawClipRect(RECT* area) {
 int GetDrawTarget() { return drawState.targets[0].graph; }
 
 int SelectDrawTarget(int target) {
-    if (!graphicsSystem.running) return -1;
+    if (!graphicsSystem.running || !CanBeDrawnOn(target)) return -1;
     WaitWhileInactive();
     const RenderTarget wanted{.graph = target};
-    const auto size = FindTargetSize(wanted);
-    if (!size) return -1;
+    const SIZE size = *FindTargetSize(wanted);
 
     const RenderTarget old = drawState.targets[0];
     if (old.graph == frontScreen) {
@@ -77,13 +68,13 @@ int SelectDrawTarget(int target) {
     }
     const bool masked = GetUseMaskScreenFlag();
     if (masked) EnableMaskScreen(false);
-    GrowMaskScreen(size->cx, size->cy);
+    GrowMaskScreen(size.cx, size.cy);
 
     backEnd->FlushDrawBatch();
     UnlockDrawTargetPixels();
     drawState.targets[0] = wanted;
-    drawState.targetWidth = size->cx;
-    drawState.targetHeight = size->cy;
+    drawState.targetWidth = size.cx;
+    drawState.targetHeight = size.cy;
     backEnd->SetDrawTarget(old);
     ResetAreaAndCamera();
 
@@ -95,8 +86,7 @@ int SetRenderTargetSlot(int slot, const RenderTarget& target) {
     if (slot < 0 || slot >= graphicsSystem.device.renderTargets) return -1;
     if (slot == 0 && target.surface == 0 && target.mipLevel == 0) return SelectDrawTarget(target.graph);
 
-    const auto size = FindTargetSize(target);
-    if (slot == 0 && !size) return -1;
+    if (slot == 0 && !CanBeDrawnOn(target.graph)) return -1;
     const RenderTarget old = std::exchange(drawState.targets[slot], target);
     UnlockDrawTargetPixels();
     if (backEnd->SetRenderTargetSlot(slot) < 0) {
@@ -104,8 +94,9 @@ int SetRenderTargetSlot(int slot, const RenderTarget& target) {
         return -1;
     }
     if (slot > 0) return 0;
-    drawState.targetWidth = size->cx;
-    drawState.targetHeight = size->cy;
+    const SIZE size = *FindTargetSize(target);
+    drawState.targetWidth = size.cx;
+    drawState.targetHeight = size.cy;
     ResetAreaAndCamera();
     return 0;
 }

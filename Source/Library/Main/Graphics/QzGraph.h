@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 
 #include "QzGraphicsTypes.h"
@@ -16,8 +17,9 @@ int CreateDerivedGraphF(const RectF& part, int graph);  // `part` may lie betwee
 int GetWhiteGraph();                                    // 8 x 8, made when first asked for
 
 int QueryGraphTextureSize(int graph, int* width, int* height);
-bool IsGraphRenderTexture(int graph);                     // with several samples a pixel
-SIZE CalcMipLevelSize(int width, int height, int level);  // at least 1 x 1
+bool IsGraphRenderTexture(int graph);                            // with several samples a pixel
+SIZE CalcMipLevelSize(int width, int height, int level);         // at least 1 x 1
+std::optional<SIZE> FindTargetSize(const RenderTarget& target);  // nothing for what is neither graph nor screen
 
 int SetGraphDeletedFlag(int graph, int* flag);  // 0 now, 1 when the graph is deleted; null: no more
 int SetGraphLibraryOwned(int graph, bool owned);

@@ -36,9 +36,10 @@ int SetDisplayModeForFullScreen();
 int WindowToScreenPos(int x, int y, int* screenX, int* screenY);
 int ScreenToWindowPos(int x, int y, int* windowX, int* windowY);
 
-int PresentBackScreen();  // also after the window was covered
-int PresentBackScreenCore();
-int StartRefreshTimer();  // presents again and again while the front screen is the draw target
+int PresentBackScreen();      // also after the window was covered
+int PresentBackScreenCore();  // nothing when it is called from within
+int FlipScreen();             // also before the library has started
+int StartRefreshTimer();      // presents again and again while the front screen is the draw target
 
 int SetUseGdiWithDevice(bool use);
 bool GetUseGdiWithDevice();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "QzGraphicsTypes.h"
 #include "QzMask.h"
 
@@ -9,21 +11,23 @@ namespace qz {
 struct MaskRecord : HandleHeader {
     static constexpr HandleType type = HandleType::Mask;
     int width = 0, height = 0;
-    std::vector<uint8_t> pixels;  // row by row, one byte each
+    LibBuffer<uint8_t> pixels;  // row by row, one byte each
 };
 
 struct MaskScreen {
+    bool exists = false;   // also while a lost device has taken its pixels
+    bool enabled = false;  // switched on
+    bool active = false;   // both, and its pixels are there: drawing goes through it
     int width = 0, height = 0;
-    std::vector<uint8_t> pixels;  // 0: can be drawn on
-    bool wanted = false;          // switched on, perhaps before it exists
-    bool active = false;          // drawing goes through it
+    LibBuffer<uint8_t> pixels;  // 0: can be drawn on
 };
 extern MaskScreen maskScreen;
 
 int InitializeMaskSystem();  // -1 when that has happened already
 int TerminateMaskSystem();
 
-// Makes the mask screen at least so large, if there is one. What it held stays at its top left, the rest is 0.
+// Makes the mask screen at least so large, if there is one. What it held stays at its top left, the rest is 0. On
+// failure it stays as it is.
 int GrowMaskScreen(int width, int height);
 
 int ReleaseMaskScreenBuffers();  // before a device is given up
@@ -31,6 +35,6 @@ int RestoreMaskScreen();         // on the new one, empty
 
 // Around every draw while the mask screen is active, with what the draw may touch. Only the outermost pair counts.
 int BeginMaskedDraw(const RECT& area);
-int EndMaskedDraw(const RECT& area);
+int EndMaskedDraw();
 
 }  // namespace qz

@@ -18,9 +18,13 @@ int SoftwareBackEnd::SetBlendGraph(const GraphRecord* graph) {
 }
 
 int SoftwareBackEnd::SetDrawTarget(const RenderTarget&) {
-    const GraphRecord* graph = LookupGraph(drawState.targets[0].graph);
-    softwareScreens.target = graph ? graph->image : softwareScreens.back;
+    softwareScreens.target = GetSoftwareImage(drawState.targets[0].graph);
     return 0;
+}
+
+const MemImg& GetSoftwareImage(int target) {
+    const GraphRecord* graph = LookupGraph(target);
+    return graph ? graph->image : softwareScreens.back;
 }
 
 }  // namespace qz

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "QzGraphicsBackEnd.h"
+#include "QzMaskRows.h"
 
 namespace qz {
 
@@ -12,7 +13,21 @@ public:
     int SetBlendMode() override;
     int SetBlendGraph(const GraphRecord* graph) override;
     int SetDrawTarget(const RenderTarget& old) override;
+
+    int LockDrawTarget(const RenderTarget& target, const RECT& area, BaseImage& view) override;
+
+    int ReleaseMaskSurfaces() override;
+    int UpdateMaskTarget() override;
+    int BeginMaskedDraw(const RECT& area) override;
+    int EndMaskedDraw(const RECT& area) override;
+
+private:
+    MemImg maskWork_;              // takes the draws while the mask screen is active
+    MemImg unmasked_;              // where they end up
+    MaskCoverage maskCoverage_{};  // of the open draw
 };
 extern SoftwareBackEnd softwareBackEnd;
+
+const MemImg& GetSoftwareImage(int target);  // that of a graph, or else of the screen
 
 }  // namespace qz

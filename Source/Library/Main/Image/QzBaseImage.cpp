@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "QzPixelAccess.h"
+#include "QzPixelRows.h"
 #include "QzRect.h"
 
 namespace qz {
@@ -101,11 +102,8 @@ size_t GetBaseImageDataSize(const BaseImage& image) {
 
 int GetBaseImageHighestPaletteIndex(const BaseImage& image) {
     if (image.format.block != BlockFormat::None || image.format.bytesPerPixel != 1) return -1;
-    int highest = 0;
-    for (int y = 0; y < image.height && highest < 255; ++y) {
-        const uint8_t* row = image.Row(y);
-        for (int x = 0; x < image.width; ++x) highest = std::max<int>(highest, row[x]);
-    }
+    uint8_t highest = 0;
+    for (int y = 0; y < image.height; ++y) highest = std::max(highest, HighestIndex(image.Row(y), image.width));
     return highest;
 }
 

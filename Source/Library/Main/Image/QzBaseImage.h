@@ -9,7 +9,6 @@
 
 #include "QzColorFormat.h"
 #include "QzMemory.h"
-#include "QzStream.h"
 #include "QzTypes.h"
 
 // Pictures in the processor's memory: made, loaded, converted, drawn on and saved. Every function that returns an int
@@ -142,30 +141,23 @@ int HalveImageRect(const PixelTarget& destination, int x, int y, const PixelSour
 // The next mip level, for every format of pixels: of an odd side the last row or column is left out.
 void MakeNextMipLevel(const PixelTarget& destination, const PixelSource& source, int width, int height);
 
-// Where loads read their files: the table that was in force when the parameters were filled.
-struct ImageLoadParams {
-    StreamFunctions files;
-};
-void FillImageLoadParams(ImageLoadParams& params);
-
 // An encoded picture: a file, or bytes that the caller keeps.
 struct ImageSource {
     std::u16string fileName;
     std::span<const uint8_t> memory;
     bool fromMemory = false;
 
-    ImageSource(std::u16string_view fileName) : fileName(fileName) {}
+    ImageSource(std::u16string fileName) : fileName(std::move(fileName)) {}
     ImageSource(std::span<const uint8_t> memory) : memory(memory), fromMemory(true) {}
 };
 
 // Any picture that the readers know. On failure the image is empty.
-int LoadImageToBaseImage(const ImageLoadParams& params, const ImageSource& source, bool mirror, BaseImage& image);
-int LoadImageToBaseImageDefault(const ImageSource& source, bool mirror, BaseImage& image);
+int LoadImageToBaseImage(const ImageSource& source, BaseImage& image, bool mirror = false);
 
 // With `alphaImage`, loads a second picture too: `alphaSource`, or else the file "name_a.ext" beside "name.ext". 0 when
 // both were loaded, 1 when only the first was, -1 when none was.
-int LoadImageWithAlphaFile(const ImageLoadParams& params, const ImageSource& source, const ImageSource* alphaSource,
-                           bool mirror, BaseImage& image, BaseImage* alphaImage);
+int LoadImageWithAlphaFile(const ImageSource& source, const ImageSource* alphaSource, BaseImage& image,
+                           BaseImage* alphaImage, bool mirror = false);
 std::u16string MakeAlphaFileName(std::u16string_view fileName);
 
 // The picture writers replace the file. A failed write is a failure, and leaves no file behind. The path is taken as it

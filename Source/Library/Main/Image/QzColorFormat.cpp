@@ -93,6 +93,13 @@ void SetupColorFormatPal8(ColorFormat& format, bool withAlpha) {
     }
 }
 
+void SetupColorFormatBlocks(ColorFormat& format, BlockFormat block) {
+    SetupColorFormatARGB8(format);  // what blocks expand to
+    format.block = block;
+    format.bytesPerPixel = 0;
+    format.colorBits = block == BlockFormat::Dxt1 ? 4 : 8;
+}
+
 void SetupColorFormatFromMasks(ColorFormat& format, int colorBits, uint32_t red, uint32_t green, uint32_t blue,
                                uint32_t alpha, int channelCount, int channelBits, bool floatChannels) {
     format = {};

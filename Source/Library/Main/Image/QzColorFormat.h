@@ -65,6 +65,8 @@ void SetupColorFormatPalette(ColorFormat& format);
 void SetupColorFormatGray(ColorFormat& format);                  // index = grey level
 void SetupColorFormatPal8(ColorFormat& format, bool withAlpha);  // 3-3-2 colours
 
+void SetupColorFormatBlocks(ColorFormat& format, BlockFormat block);  // of DXT or BC7
+
 // Any other format, from nothing: of channels when their count and bits are given, else of masks.
 void SetupColorFormatFromMasks(ColorFormat& format, int colorBits, uint32_t red, uint32_t green, uint32_t blue,
                                uint32_t alpha, int channelCount = 0, int channelBits = 0, bool floatChannels = false);

@@ -171,10 +171,7 @@ void CopyPixels(const Area& area, const PixelConversion& options) {
 int CopyIndices(const Area& area) {
     CopyPixels(area, {});
     uint8_t highest = 0;
-    for (int row = 0; row < area.height; ++row) {
-        const uint8_t* indices = area.In(row);
-        for (int x = 0; x < area.width; ++x) highest = std::max(highest, indices[x]);
-    }
+    for (int row = 0; row < area.height; ++row) highest = std::max(highest, HighestIndex(area.In(row), area.width));
     return highest;
 }
 

@@ -1,7 +1,10 @@
 #include "QzPixelRows.h"
 
+#include <tmmintrin.h>
+
 #include <algorithm>
 #include <cstring>
+#include <type_traits>
 
 namespace qz {
 
@@ -10,7 +13,7 @@ namespace {
 template <int bytes>
 uint32_t Load(const uint8_t* pixel) {
     if constexpr (bytes == 3) return pixel[0] | pixel[1] << 8 | pixel[2] << 16;
-    uint32_t code = 0;
+    std::conditional_t<bytes == 2, uint16_t, uint32_t> code;
     std::memcpy(&code, pixel, bytes);
     return code;
 }
@@ -22,12 +25,20 @@ void Store(uint8_t* pixel, uint32_t code) {
         pixel[1] = static_cast<uint8_t>(code >> 8);
         pixel[2] = static_cast<uint8_t>(code >> 16);
     } else {
-        std::memcpy(pixel, &code, bytes);
+        const auto value = static_cast<std::conditional_t<bytes == 2, uint16_t, uint32_t>>(code);
+        std::memcpy(pixel, &value, bytes);
     }
 }
 
+uint32_t MovePixel(const BitMoves& moves, uint32_t pixel) {
+    uint32_t code = 0;
+    for (const auto& move : moves.moves) code |= (pixel & move.mask) << move.left >> move.right;
+    return code;
+}
+
 template <int outBytes, int inBytes>
-void MoveBits(const BitMoves& m, uint8_t* out, const uint8_t* in, int width) {
+__attribute__((target_clones("avx2", "sse4.2", "default"))) void MoveBits(const BitMoves& m, uint8_t* out,
+                                                                          const uint8_t* in, int width) {
     const auto [move0, move1, move2, move3] = m.moves;
     const uint32_t set = m.set, keyMask = m.keyMask, key = m.key, alpha = m.alpha;
     for (int x = 0; x < width; ++x) {
@@ -42,9 +53,45 @@ void MoveBits(const BitMoves& m, uint8_t* out, const uint8_t* in, int width) {
     }
 }
 
+// Whether the moves only bring whole bytes to other places, without a key.
+bool OnlyShuffleBytes(const BitMoves& moves) {
+    return moves.keyMask == 0 && std::ranges::all_of(moves.moves, [](const BitMoves::Move& move) {
+               const uint32_t lowBits = move.mask & 0x01010101;
+               return lowBits * 0xFF == move.mask && (move.left | move.right) % 8 == 0;
+           });
+}
+
+// Four pixels at a time. Gives the number of pixels done: loads and stores of 16 bytes stay within the rows.
+__attribute__((target("ssse3"))) int ShuffleBytes(const BitMoves& moves, uint8_t* out, int outBytes, const uint8_t* in,
+                                                  int inBytes, int width) {
+    const uint32_t order = MovePixel(moves, 0x04030201);  // which byte goes where, counted from 1
+    const uint32_t set = moves.set | moves.alpha;
+    alignas(16) uint8_t from[16], bits[16];
+    for (int i = 0; i < 16; ++i) {
+        const int pixel = i / outBytes, shift = i % outBytes * 8;
+        const int byte = order >> shift & 0xFF;
+        from[i] = static_cast<uint8_t>(byte && pixel < 4 ? pixel * inBytes + byte - 1 : 0x80);
+        bits[i] = static_cast<uint8_t>(set >> shift);
+    }
+    const __m128i shuffle = _mm_load_si128(reinterpret_cast<const __m128i*>(from));
+    const __m128i add = _mm_load_si128(reinterpret_cast<const __m128i*>(bits));
+    int x = 0;
+    for (; x + 6 <= width; x += 4) {
+        const __m128i pixels = _mm_loadu_si128(reinterpret_cast<const __m128i*>(in + x * inBytes));
+        const __m128i codes = _mm_or_si128(_mm_shuffle_epi8(pixels, shuffle), add);
+        _mm_storeu_si128(reinterpret_cast<__m128i*>(out + x * outBytes), codes);
+    }
+    return x;
+}
+
 template <int outBytes>
 void MapIndices(const uint32_t* codes, uint8_t* out, const uint8_t* in, int width) {
-    for (int x = 0; x < width; ++x) Store<outBytes>(out + x * outBytes, codes[in[x]]);
+    int x = 0;
+    for (; x + 4 <= width; x += 4) {
+        const uint32_t indices = Load<4>(in + x);
+        for (int i = 0; i < 4; ++i) Store<outBytes>(out + (x + i) * outBytes, codes[indices >> (8 * i) & 0xFF]);
+    }
+    for (; x < width; ++x) Store<outBytes>(out + x * outBytes, codes[in[x]]);
 }
 
 }  // namespace
@@ -53,12 +100,33 @@ void MoveBitsRow(const BitMoves& moves, uint8_t* out, int outBytes, const uint8_
     constexpr decltype(&MoveBits<2, 2>) rows[3][3] = {{MoveBits<2, 2>, MoveBits<2, 3>, MoveBits<2, 4>},
                                                       {MoveBits<3, 2>, MoveBits<3, 3>, MoveBits<3, 4>},
                                                       {MoveBits<4, 2>, MoveBits<4, 3>, MoveBits<4, 4>}};
-    rows[outBytes - 2][inBytes - 2](moves, out, in, width);
+    int done = 0;
+    if (outBytes > 2 && inBytes > 2 && __builtin_cpu_supports("ssse3") && OnlyShuffleBytes(moves)) {
+        done = ShuffleBytes(moves, out, outBytes, in, inBytes, width);
+    }
+    rows[outBytes - 2][inBytes - 2](moves, out + done * outBytes, in + done * inBytes, width - done);
 }
 
 void MapIndexRow(const uint32_t (&codes)[256], uint8_t* out, int outBytes, const uint8_t* in, int width) {
     constexpr decltype(&MapIndices<2>) rows[] = {MapIndices<2>, MapIndices<3>, MapIndices<4>};
     rows[outBytes - 2](codes, out, in, width);
+}
+
+uint8_t HighestIndex(const uint8_t* row, int width) {
+    uint8_t highest = 0;
+    for (int x = 0; x < width; ++x) highest = std::max(highest, row[x]);
+    return highest;
+}
+
+void KeepHighBytes(uint8_t* out, const uint8_t* in, size_t samples) {
+    for (size_t i = 0; i < samples; ++i) out[i] = in[2 * i];
+}
+
+void UnpackPixelBits(uint8_t* out, const uint8_t* in, int width, int bits, int scale) {
+    for (int64_t x = 0; x < width; ++x) {
+        const int64_t end = (x + 1) * bits;
+        out[x] = static_cast<uint8_t>((in[(end - 1) / 8] >> (-end & 7) & ((1 << bits) - 1)) * scale);
+    }
 }
 
 }  // namespace qz

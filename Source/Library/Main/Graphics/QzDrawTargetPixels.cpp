@@ -1,0 +1,29 @@
+#include "QzGraph.h"
+#include "QzGraphicsBackEnd.h"
+#include "QzRect.h"
+
+// Pixels of draw targets for the processor.
+namespace qz {
+
+namespace {
+bool isLocked = false;
+}
+
+int LockDrawTargetPixels(const RECT& area, BaseImage& view, const RenderTarget* target) {
+    const RenderTarget& locked = target ? *target : drawState.targets[0];
+    const auto size = FindTargetSize(locked);
+    if (!size || IsEmptyRect(area) || area.left < 0 || area.top < 0 || area.right > size->cx ||
+        area.bottom > size->cy || backEnd->LockDrawTarget(locked, area, view) < 0) {
+        return -1;
+    }
+    isLocked = true;
+    return 0;
+}
+
+int UnlockDrawTargetPixels() {
+    if (isLocked) backEnd->UnlockDrawTarget();
+    isLocked = false;
+    return 0;
+}
+
+}  // namespace qz

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+
+#include "QzBaseImage.h"
+
+// The readers of picture files. Each is given a whole file and gives the picture, or nothing when the file isn't its
+// own or is damaged.
+namespace qz {
+
+using ImageReader = std::optional<BaseImage> (*)(std::span<const uint8_t> file);
+
+std::optional<BaseImage> LoadBmpImage(std::span<const uint8_t> file);
+std::optional<BaseImage> LoadJpegImage(std::span<const uint8_t> file);
+std::optional<BaseImage> DecodePngFromMemory(std::span<const uint8_t> file);  // what games bring, fast
+std::optional<BaseImage> LoadPngImage(std::span<const uint8_t> file);         // any other PNG
+std::optional<BaseImage> LoadTgaImage(std::span<const uint8_t> file);
+std::optional<BaseImage> LoadDdsImage(std::span<const uint8_t> file);
+std::optional<BaseImage> LoadTiffImage(std::span<const uint8_t> file);
+std::optional<BaseImage> LoadRawBgraImage(std::span<const uint8_t> file);
+std::optional<BaseImage> LoadQbimImage(std::span<const uint8_t> file);
+std::optional<BaseImage> DecodeImageWic(std::span<const uint8_t> file);  // whatever the system knows
+
+// The system's decoder exists between these two, if the system has one.
+void CreateWicFactory();
+void ReleaseWicFactory();
+
+// An image for a reader to fill; nothing when the sides make no sense or memory runs out.
+std::optional<BaseImage> NewImage(const ColorFormat& format, int64_t width, int64_t height, int rowUnit = 1);
+
+// An image, described but for its pixels, with all its levels and faces from the front of `data`; nothing when they
+// aren't all there.
+std::optional<BaseImage> FilledImage(BaseImage image, std::span<const uint8_t> data);
+
+}  // namespace qz
