@@ -1,14 +1,195 @@
 #include "QzGraph.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "QzGraphTexture.h"
 #include "QzGraphicsBackEnd.h"
+#include "QzLog.h"
+#include "QzMath.h"
 
 namespace qz {
+
+namespace {
+
+// What the settings come to on the back end in use.
+GraphFormat MakeGraphFormat(const GraphCreateSettings& settings) {
+    GraphFormat format{.isBlendImage = settings.blendImage,
+                       .hasAlpha = settings.alphaChannel,
+                       .hasPalette = settings.paletteBits > 0,
+                       .colorBits = settings.paletteBits > 0 ? settings.paletteBits : settings.colorBits};
+    if (backEnd->Api() == GraphicsApi::Software) {
+        format.isRenderTarget = !settings.blendImage;
+        if (format.colorBits == 0) format.colorBits = GetScreenColorBits();
+        return format;
+    }
+
+    format.isTexture = true;
+    format.isCubeMap = settings.cubeMap;
+    format.isRenderTarget = settings.renderTarget;
+    format.hasAlpha |= settings.blendImage;
+    format.hasAlphaTest = settings.alphaTest && !settings.renderTarget;
+    format.block = settings.block;
+    format.floatChannels = settings.floatChannels;
+    format.channelCount = settings.channelCount;
+    format.channelBits = settings.channelBits;
+    format.mipLevels = settings.mipLevels;
+    if (settings.blendImage) format.colorBits = 32;
+    if (format.colorBits == 0) format.colorBits = format.hasAlpha ? 32 : GetScreenColorBits();
+    if (settings.renderTarget) {
+        format.depthBits = settings.depthBits;
+        format.multisampleCount = settings.multisampleCount;
+        format.multisampleQuality = settings.multisampleQuality;
+    }
+    return format;
+}
+
+std::shared_ptr<GraphSource> MakeGraphSource(const GraphCreateSettings& settings, int width, int height) {
+    if (width < 1 || height < 1) return nullptr;
+    auto source = std::make_shared<GraphSource>();
+    source->format = MakeGraphFormat(settings);
+    source->width = width;
+    source->height = height;
+    source->transparentColor = settings.transparentColor;
+    if (source->format.isTexture && !SplitIntoTextures(*source, settings)) return nullptr;
+    return backEnd->CreateGraphImage(*source) < 0 ? nullptr : source;
+}
+
+// Shows a part of the source; `part` lies within it.
+void ShowPart(GraphRecord& graph, std::shared_ptr<GraphSource> source, const RECT& part, const RectF& exact) {
+    graph.source = std::move(source);
+    graph.x = part.left;
+    graph.y = part.top;
+    graph.width = part.right - part.left;
+    graph.height = part.bottom - part.top;
+    graph.exact = exact;
+    if (graph.source->format.isTexture) {
+        graph.tiles = MakeGraphTiles(*graph.source, exact);
+    } else {
+        MemImgMakeView(graph.image, graph.source->image, graph.x, graph.y, graph.width, graph.height);
+    }
+}
+
+RectF ToFloat(const RECT& rect) {
+    return {static_cast<float>(rect.left), static_cast<float>(rect.top), static_cast<float>(rect.right),
+            static_cast<float>(rect.bottom)};
+}
+
+}  // namespace
 
 GraphSource::~GraphSource() {
     if (movie >= 0) ReleaseHandle(movie);
     if (format.isTexture) backEnd->ReleaseGraphImage(*this);
+}
+
+GraphRecord::~GraphRecord() {
+    if (drawState.targets[0].graph == handle) SelectDrawTarget(frontScreen);
+    for (size_t slot = 1; slot < drawState.targets.size(); ++slot) {
+        if (drawState.targets[slot].graph != handle) continue;
+        drawState.targets[slot] = {};
+        backEnd->SetRenderTargetSlot(static_cast<int>(slot));
+    }
+    if (lostFlag) *lostFlag = 1;
+}
+
+int RegisterGraphType() { return RegisterHandleType<GraphRecord>(0x40000, u"Graph"); }
+int UnregisterGraphType() { return UnregisterHandleType(HandleType::Graph); }
+
+int MakeGraphWithSettings(const GraphCreateSettings& settings, int width, int height) {
+    auto source = MakeGraphSource(settings, width, height);
+    GraphRecord* graph = source ? LookupGraph(NewHandle(HandleType::Graph)) : nullptr;
+    if (!graph) return -1;
+    const RECT whole{0, 0, width, height};
+    ShowPart(*graph, std::move(source), whole, ToFloat(whole));
+    graph->isInternal = settings.isInternal;
+    graph->isProtected = settings.isProtected;
+    return graph->handle;
+}
+
+int MakeEmptyGraph(int width, int height) { return MakeGraphWithSettings(newGraphSettings, width, height); }
+
+int CreateRenderTargetGraph(int width, int height, bool alpha) {
+    if (alpha && backEnd->Api() == GraphicsApi::Software) return -1;
+    GraphCreateSettings settings = newGraphSettings;
+    settings.renderTarget = true;
+    settings.alphaChannel = alpha;
+    return MakeGraphWithSettings(settings, width, height);
+}
+
+int CreateDerivedGraph(int x, int y, int width, int height, int graph) {
+    const GraphRecord* parent = LookupGraph(graph);
+    if (!parent || x < 0 || y < 0 || x >= parent->width || y >= parent->height || width < 1 || height < 1) return -1;
+    const RECT part{x, y, x + std::min(width, parent->width - x), y + std::min(height, parent->height - y)};
+    return CreateDerivedGraphF(ToFloat(part), graph);
+}
+
+int CreateDerivedGraphF(const RectF& part, int graph) {
+    const GraphRecord* parent = LookupGraph(graph);
+    if (!parent || !(part.left >= 0 && part.top >= 0 && part.left < parent->width && part.top < parent->height)) {
+        return -1;
+    }
+    const RectF inside{part.left, part.top, std::min(part.right, static_cast<float>(parent->width)),
+                       std::min(part.bottom, static_cast<float>(parent->height))};
+    const RECT whole{TruncateToInt(inside.left), TruncateToInt(inside.top), TruncateToInt(inside.right),
+                     TruncateToInt(inside.bottom)};
+    if (whole.right <= whole.left || whole.bottom <= whole.top) return -1;
+
+    GraphRecord* derived = LookupGraph(NewHandle(HandleType::Graph));
+    if (!derived) return -1;
+    const RectF& exact = parent->exact;
+    ShowPart(*derived, parent->source,
+             {parent->x + whole.left, parent->y + whole.top, parent->x + whole.right, parent->y + whole.bottom},
+             {exact.left + inside.left, exact.top + inside.top, exact.left + inside.right, exact.top + inside.bottom});
+    derived->originX = parent->originX + whole.left;
+    derived->originY = parent->originY + whole.top;
+    derived->reloadData = parent->reloadData;
+    derived->isInternal = parent->isInternal;
+    derived->isProtected = parent->isProtected;
+    return derived->handle;
+}
+
+int DeleteGraphHandle(int handle) { return ReleaseHandle(handle); }
+
+int DeleteAllGraphHandles() {
+    return ReleaseHandlesOfType(HandleType::Graph, [](HandleHeader& record) {
+        const auto& graph = static_cast<const GraphRecord&>(record);
+        return graph.isInternal || (graph.isProtected && !graphicsSystem.ending);
+    });
+}
+
+int DeleteLibraryOwnedGraphs() {
+    return ReleaseHandlesOfType(HandleType::Graph, [](HandleHeader& record) {
+        return !static_cast<const GraphRecord&>(record).isLibraryOwned;
+    });
+}
+
+int SetNewGraphsDeletable(bool deletable) {
+    newGraphSettings.isProtected = !deletable;
+    return 0;
+}
+bool GetNewGraphsDeletable() { return !newGraphSettings.isProtected; }
+
+int GetGraphHandleCount() { return handleTypes[static_cast<int>(HandleType::Graph)].count; }
+bool IsGraphHandleValid(int graph) { return LookupGraph(graph) != nullptr; }
+
+bool IsGraphRenderTexture(int graph) {
+    const GraphRecord* record = LookupGraph(graph);
+    return record && record->source->format.multisampleCount > 0;
+}
+
+int SetGraphDeletedFlag(int graph, int* flag) {
+    GraphRecord* record = LookupGraph(graph);
+    if (!record) return -1;
+    record->lostFlag = flag;
+    if (flag) *flag = 0;
+    return 0;
+}
+
+int SetGraphLibraryOwned(int graph, bool owned) {
+    GraphRecord* record = LookupGraph(graph);
+    if (!record) return -1;
+    record->isLibraryOwned = owned;
+    return 0;
 }
 
 SIZE CalcMipLevelSize(int width, int height, int level) {
@@ -26,6 +207,23 @@ std::optional<SIZE> FindTargetSize(const RenderTarget& target) {
     const GraphRecord* graph = LookupGraph(target.graph);
     if (!graph) return std::nullopt;
     return CalcMipLevelSize(graph->width, graph->height, target.mipLevel);
+}
+
+int QueryGraphSize(int graph, int* width, int* height) {
+    const auto size = FindTargetSize({.graph = graph});
+    if (!size) return -1;
+    if (width) *width = size->cx;
+    if (height) *height = size->cy;
+    return 0;
+}
+
+int QueryGraphTextureSize(int graph, int* width, int* height) {
+    const GraphRecord* record = LookupGraph(graph);
+    if (!record || record->source->parts.empty()) return QueryGraphSize(graph, width, height);
+    const TexturePart& part = record->source->parts.front();
+    if (width) *width = part.textureWidth;
+    if (height) *height = part.textureHeight;
+    return 0;
 }
 
 }  // namespace qz

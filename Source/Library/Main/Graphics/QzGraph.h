@@ -49,12 +49,4 @@ int UnregisterGraphType();    // with all graphs
 int RegisterSoftImageType();  // -1 when that has happened already
 int UnregisterSoftImageType();
 
-// What a copy of a picture leaves in one texture of a divided image.
-struct TextureBlit {
-    RECT source;       // in the picture
-    RECT destination;  // in the texture
-};
-// False when the copy of `area` to (x, y) of the image misses the part. Blocks are copied whole.
-bool ComputeBlitRects(const TexturePart& part, const RECT& area, int x, int y, bool blocks, TextureBlit& blit);
-
 }  // namespace qz

@@ -57,7 +57,7 @@ struct TexturePart {
     int x = 0, y = 0;           // in the image
     int width = 0, height = 0;  // of what it carries of the image
     int textureWidth = 0, textureHeight = 0;
-    std::unique_ptr<DeviceObject> texture;
+    std::unique_ptr<DeviceObject> texture = nullptr;
 };
 
 // An image, shared by a graph and all graphs derived from it.
@@ -80,14 +80,11 @@ struct GraphSource {
 // The part of a graph that lies in one texture.
 struct GraphTile {
     struct Corner {
-        float x, y;      // in the graph
-        float u, v;      // in the texture, 0 to 1
-        bool upperLeft;  // on that side of the diagonal from the top right to the bottom left of the graph
+        float x = 0, y = 0;      // in the graph
+        float u = 0, v = 0;      // in the texture, 0 to 1
+        bool upperLeft = false;  // on that side of the diagonal from the top right to the bottom left of the graph
     };
-    int x = 0, y = 0;                // in the graph
-    int textureX = 0, textureY = 0;  // in the texture
-    int width = 0, height = 0;
-    Corner topLeft{}, topRight{}, bottomLeft{}, bottomRight{};
+    Corner topLeft, topRight, bottomLeft, bottomRight;
     const TexturePart* part = nullptr;
 };
 
@@ -95,15 +92,16 @@ struct GraphReloadData;  // what a graph was made from
 
 struct GraphRecord : HandleHeader {
     static constexpr HandleType type = HandleType::Graph;
+    ~GraphRecord();
 
     int width = 0, height = 0;
     std::shared_ptr<GraphSource> source;
     MemImg image;                  // software: the graph's part of the source
     std::vector<GraphTile> tiles;  // devices
 
-    RectF exact;                   // in the source, for parts cut between pixels
-    int useX = 0, useY = 0;        // in the source
-    int originX = 0, originY = 0;  // in the image that it was loaded from
+    int x = 0, y = 0;              // in the source
+    RectF exact;                   // likewise, for parts cut between pixels
+    int originX = 0, originY = 0;  // in the picture that it was loaded from
     std::shared_ptr<const GraphReloadData> reloadData;
 
     int* lostFlag = nullptr;  // becomes 1 when the graph is deleted
@@ -124,7 +122,9 @@ struct GraphCreateSettings {
     bool floatChannels = false;
     int channelCount = 0;  // 0: an ordinary picture
     int channelBits = 0;
-    int mipLevels = 1;  // -1: down to 1 x 1
+    int mipLevels = 1;    // -1: down to 1 x 1
+    int paletteBits = 0;  // 0: no palette
+    BlockFormat block = BlockFormat::None;
     int depthBits = 0;
     int multisampleCount = 0;
     int multisampleQuality = 0;
@@ -277,7 +277,6 @@ struct DeviceAbilities {
     int renderTargets = 1;
     int maximumTextureSize = 0;
     bool anyTextureSize = true;  // not only powers of two
-    bool squareTexturesOnly = false;
     bool palettesOf16 = false;
 };
 

@@ -14,6 +14,7 @@ public:
     int SetBlendGraph(const GraphRecord* graph) override;
     int SetDrawTarget(const RenderTarget& old) override;
 
+    int CreateGraphImage(GraphSource& source) override;
     int LockDrawTarget(const RenderTarget& target, const RECT& area, BaseImage& view) override;
 
     int ReleaseMaskSurfaces() override;
