@@ -18,8 +18,8 @@ std::vector<std::u16string> testTexts;
 
 int MessageBoxW(HWND owner, const char16_t* text, const char16_t* title, UINT type) {
     constexpr UINT buttonMask = 0xF, iconMask = 0xF0;
-    const bool asks = (type & buttonMask) == MB_YESNO;
-    const int yes = asks ? IDYES : IDOK, no = asks ? IDNO : IDCANCEL;
+    const UINT icon = type & iconMask;
+    const bool justTells = (type & buttonMask) == MB_OK, asksYesNo = (type & buttonMask) == MB_YESNO;
     if (testAnswer) {
         testTexts.emplace_back(text);
         return *testAnswer;
@@ -28,13 +28,11 @@ int MessageBoxW(HWND owner, const char16_t* text, const char16_t* title, UINT ty
     // Whoever started the program from a terminal reads it there, even when no box can be shown.
     const std::string message = Utf16ToUtf8(text), caption = Utf16ToUtf8(title ? title : u"");
     std::fprintf(stderr, "%s: %s\n", caption.c_str(), message.c_str());
-    if (!StartDesktop() || !HasScreen()) return yes;
 
     const SDL_MessageBoxButtonData buttons[] = {
-        {SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT, yes, asks ? "Yes" : "OK"},
-        {SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT, no, asks ? "No" : "Cancel"},
+        {SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT, asksYesNo ? IDYES : IDOK, asksYesNo ? "Yes" : "OK"},
+        {SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT, asksYesNo ? IDNO : IDCANCEL, asksYesNo ? "No" : "Cancel"},
     };
-    const UINT icon = type & iconMask;
     const SDL_MessageBoxData box = {
         .flags = icon == MB_ICONERROR     ? SDL_MESSAGEBOX_ERROR
                  : icon == MB_ICONWARNING ? SDL_MESSAGEBOX_WARNING
@@ -42,13 +40,14 @@ int MessageBoxW(HWND owner, const char16_t* text, const char16_t* title, UINT ty
         .window = IsOwn(owner) ? owner->native : nullptr,
         .title = caption.c_str(),
         .message = message.c_str(),
-        .numbuttons = (type & buttonMask) == MB_OK ? 1 : 2,
+        .numbuttons = justTells ? 1 : 2,
         .buttons = buttons,
         .colorScheme = nullptr,
     };
-    int answer = yes;
-    SDL_ShowMessageBox(&box, &answer);
-    return answer;
+    constexpr int closed = -1;
+    int answer = closed;
+    if (StartDesktop() && HasScreen()) SDL_ShowMessageBox(&box, &answer);
+    return answer == closed ? buttons[box.numbuttons - 1].buttonid : answer;
 }
 
 void testing::AnswerMessageBoxes(int answer) { testAnswer = answer; }

@@ -64,20 +64,20 @@ RECT Window::Client() const {
 
 void Arrange(const Window& window) {
     SDL_Window* native = window.native;
+    // A desktop without a window manager doesn't know of full screen, so the window gets the monitor's size as well.
     const Monitor* covered = CoveredMonitor(window);
+    const RECT wanted = covered ? covered->area : window.Client(), present = RealClient(window);
     if (IsFullScreen(window)) {
-        if (covered) return;
+        if (covered && wanted.left == present.left && wanted.top == present.top) return;
         SDL_SetWindowFullscreen(native, 0);
     }
     SDL_SetWindowBordered(native, static_cast<SDL_bool>(window.Has(WS_CAPTION)));
     SDL_SetWindowResizable(native, static_cast<SDL_bool>(window.Has(WS_THICKFRAME) || window.Has(WS_MAXIMIZEBOX)));
     SDL_SetWindowAlwaysOnTop(native, static_cast<SDL_bool>((window.extendedStyle & WS_EX_TOPMOST) != 0));
-
-    // A desktop without a window manager doesn't know of full screen, so the window gets the monitor's size as well.
-    const RECT wanted = covered ? covered->area : window.Client(), present = RealClient(window);
     const SIZE size = SizeOf(wanted);
-    if (size != SizeOf(present)) SDL_SetWindowSize(native, std::max(size.cx, 1), std::max(size.cy, 1));
-    if (wanted.left != present.left || wanted.top != present.top) {
+    const RECT windowed = RealClient(window);
+    if (size != SizeOf(windowed)) SDL_SetWindowSize(native, std::max(size.cx, 1), std::max(size.cy, 1));
+    if (wanted.left != windowed.left || wanted.top != windowed.top) {
         SDL_SetWindowPosition(native, wanted.left, wanted.top);
     }
     if (covered) SDL_SetWindowFullscreen(native, SDL_WINDOW_FULLSCREEN_DESKTOP);
