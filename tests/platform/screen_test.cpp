@@ -1,0 +1,43 @@
+#include <gmock/gmock.h>
+
+#include "TestWindow.h"
+#include "VirtualScreen.h"
+#include "gdi.h"
+#include "shared_name.h"
+
+namespace {
+
+using namespace win;
+
+TEST(Screen, ShowsWindowsThatOtherProgramsFindWhileTheyLive) {
+    const VirtualScreen screen;
+    ASSERT_TRUE(screen);
+    int report[2];
+    ASSERT_EQ(pipe(report), 0);
+    const pid_t other = fork();
+    if (other == 0) {
+        const HWND window = MakeWindow();
+        const RECT client{0, 0, 640, 480};
+        const HDC context = GetDC(window);
+        FillRect(context, &client, CreateSolidBrush(RGB(255, 128, 0)));
+        ReleaseDC(window, context);
+        const auto shown = win::testing::ReadWindow(window);
+        const bool good = shown.size == SIZE{640, 480} && shown.pixels[1000] == 0xFFFF8000;
+        if (write(report[1], good ? "y" : "n", 1) == 1) pause();
+        _exit(1);
+    }
+    close(report[1]);
+    char good = 0;
+    EXPECT_EQ(read(report[0], &good, 1), 1);
+    EXPECT_EQ(good, 'y');
+    EXPECT_TRUE(FindWindowW(u"Test", nullptr));
+    EXPECT_FALSE(FindWindowW(u"Another", nullptr));
+
+    kill(other, SIGKILL);
+    waitpid(other, nullptr, 0);
+    EXPECT_FALSE(FindWindowW(u"Test", nullptr));
+    const SharedName freeAgain(u"Test");
+    EXPECT_TRUE(SharedName::IsHeld(u"Test"));
+}
+
+}  // namespace
