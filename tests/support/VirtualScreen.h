@@ -21,6 +21,7 @@ public:
         std::string numberTo = std::to_string(ends[1]);
         char program[] = "Xvfb", displayFd[] = "-displayfd", screen[] = "-screen", first[] = "0",
              size[] = "1280x960x24";
+        char endWithLastClient[] = "-terminate";
         char* arguments[] = {program, displayFd, numberTo.data(), screen, first, size, endWithLastClient, nullptr};
         const bool started = posix_spawnp(&server_, program, nullptr, nullptr, arguments, environ) == 0;
         close(ends[1]);
