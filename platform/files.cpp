@@ -50,9 +50,11 @@ DWORD CopyPath(const std::u16string& path, DWORD size, char16_t* buffer) {
 HANDLE CreateFileW(const char16_t* path, DWORD access, DWORD, void*, DWORD disposition, DWORD attributes, HANDLE) {
     if (MustFail("CreateFileW")) return INVALID_HANDLE_VALUE;
     int flags = O_CLOEXEC | (access & GENERIC_WRITE ? access & GENERIC_READ ? O_RDWR : O_WRONLY : O_RDONLY);
-    if (disposition == CREATE_NEW) flags |= O_CREAT | O_EXCL;
-    if (disposition == CREATE_ALWAYS) flags |= O_CREAT | O_TRUNC;
-    const int descriptor = open(HostPath(path).c_str(), flags, attributes & FILE_ATTRIBUTE_TEMPORARY ? 0600 : 0666);
+    const mode_t mode = attributes & FILE_ATTRIBUTE_TEMPORARY ? 0600 : 0666;
+    const int descriptor =
+        disposition == OPEN_EXISTING
+            ? OpenExistingFile(path, flags)
+            : open(HostPath(path).c_str(), flags | O_CREAT | (disposition == CREATE_NEW ? O_EXCL : O_TRUNC), mode);
     if (descriptor < 0) return INVALID_HANDLE_VALUE;
     KernelObject* file = new File(descriptor);
     struct stat state;

@@ -1,6 +1,7 @@
 #include "paths.h"
 
 #include <dirent.h>
+#include <fcntl.h>
 #include <locale.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -38,9 +39,7 @@ std::mutex listingsLock;
 std::unordered_map<std::string, Listing> listings;
 
 // The folder's own spelling of a name, when it has one.
-std::optional<std::string> FindInFolder(const std::string& folder, const std::string& name) {
-    struct stat state;
-    if (stat(folder.c_str(), &state) != 0 || !S_ISDIR(state.st_mode)) return std::nullopt;
+std::optional<std::string> FindInFolder(const std::string& folder, const struct stat& state, const std::string& name) {
     const std::lock_guard guard(listingsLock);
     Listing& listing = listings[folder];
     const timespec& modified = state.st_mtim;
@@ -56,13 +55,32 @@ std::optional<std::string> FindInFolder(const std::string& folder, const std::st
     return found->second;
 }
 
-std::string FindSpelling(std::string path) {
-    if (path.empty() || path.size() >= PATH_MAX || access(path.c_str(), F_OK) == 0) return path;
+// Looks for a path that doesn't exist as it is spelled. What isn't found at all stays as it is.
+std::string FindOtherSpelling(const std::string& path) {
+    if (path.empty() || path.size() >= PATH_MAX) return path;
     const size_t slash = path.rfind('/');
-    std::string folder = slash == path.npos ? "" : FindSpelling(path.substr(0, slash));
-    if (slash != path.npos) folder += '/';
+    std::string folder = slash == path.npos ? "." : path.substr(0, slash + 1);
+    struct stat state;
+    if (stat(folder.c_str(), &state) != 0) {
+        if (slash == path.npos || slash == 0) return path;
+        folder = FindOtherSpelling(path.substr(0, slash)) + "/";
+        if (stat(folder.c_str(), &state) != 0) return path;
+    }
     const std::string name = path.substr(slash + 1);
-    return folder + FindInFolder(folder.empty() ? "." : folder, name).value_or(name);
+    const std::string spelling = S_ISDIR(state.st_mode) ? FindInFolder(folder, state, name).value_or(name) : name;
+    return slash == path.npos ? spelling : folder + spelling;
+}
+
+std::string ToHost(std::u16string_view path) {
+    if (path.size() >= 2 && (path[0] | 0x20) == u'z' && path[1] == u':') {
+        path.remove_prefix(2);
+        if (path.empty()) return "/";
+    }
+    std::string host = Utf16ToUtf8(path);
+    std::ranges::replace(host, '\\', '/');
+    // ".." takes back the element before it, even when no such folder exists.
+    if (host.find("..") != host.npos) host = std::filesystem::path(host).lexically_normal().string();
+    return host;
 }
 
 }  // namespace
@@ -80,15 +98,16 @@ std::u16string FoldCase(std::u16string name) {
 }
 
 std::string HostPath(std::u16string_view path) {
-    if (path.size() >= 2 && (path[0] | 0x20) == u'z' && path[1] == u':') {
-        path.remove_prefix(2);
-        if (path.empty()) return "/";
-    }
-    std::string host = Utf16ToUtf8(path);
-    std::ranges::replace(host, '\\', '/');
-    // ".." takes back the element before it, even when no such folder exists.
-    if (host.find("..") != host.npos) host = std::filesystem::path(host).lexically_normal().string();
-    return FindSpelling(std::move(host));
+    std::string host = ToHost(path);
+    return access(host.c_str(), F_OK) == 0 ? host : FindOtherSpelling(host);
+}
+
+int OpenExistingFile(std::u16string_view path, int flags) {
+    const std::string host = ToHost(path);
+    const int descriptor = open(host.c_str(), flags);
+    if (descriptor >= 0 || errno != ENOENT) return descriptor;
+    const std::string other = FindOtherSpelling(host);
+    return other == host ? -1 : open(other.c_str(), flags);
 }
 
 std::u16string WindowsPath(std::string_view hostPath) {

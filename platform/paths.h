@@ -10,6 +10,9 @@ namespace win {
 // The path as the system under this layer knows it. Of a file that doesn't exist: where it would be made.
 std::string HostPath(std::u16string_view path);
 
+// Opens a file that exists, as HostPath would find it; -1 when there is none.
+int OpenExistingFile(std::u16string_view path, int flags);
+
 // The other way round, for an absolute path: "/home" is "Z:\home".
 std::u16string WindowsPath(std::string_view hostPath);
 

@@ -1,24 +1,14 @@
 #include "files.h"
 
-#include <gtest/gtest.h>
-
-#include <filesystem>
-#include <fstream>
-
+#include "TemporaryFolder.h"
 #include "paths.h"
 #include "testing.h"
 
 namespace {
 
-namespace fs = std::filesystem;
-
-class Files : public testing::Test {
+class Files : public TemporaryFolder {
 protected:
-    void SetUp() override {
-        fs::create_directories(root / "Sub");
-        win::SetCurrentDirectoryW(win::WindowsPath(root.string()).c_str());
-    }
-    void TearDown() override { fs::remove_all(root); }
+    Files() { std::filesystem::create_directory("Sub"); }
 
     win::HANDLE Open(const char16_t* path, win::DWORD access, win::DWORD disposition) {
         return win::CreateFileW(path, access, 0, nullptr, disposition, win::FILE_ATTRIBUTE_NORMAL, nullptr);
@@ -34,8 +24,6 @@ protected:
         win::FindClose(find);
         return names;
     }
-
-    const fs::path root = fs::path(testing::TempDir()) / ("files" + std::to_string(getpid()));
 };
 
 TEST_F(Files, AreWrittenAndReadBack) {
@@ -68,7 +56,7 @@ TEST_F(Files, AreWrittenAndReadBack) {
 
 TEST_F(Files, AreFoundInOrder) {
     for (const char* name : {"icon2.PNG", "Icon10.png", "icon1000.png", "a.b.png", "Readme", "b.txt"}) {
-        std::ofstream(root / name) << "123";
+        Write(name, std::string_view("123"));
     }
     using Names = std::vector<std::u16string>;
     EXPECT_EQ(Find(u"*.png"), (Names{u"a.b.png", u"Icon10.png", u"icon1000.png", u"icon2.PNG"}));
@@ -89,7 +77,7 @@ TEST_F(Files, AreFoundInOrder) {
 
 TEST_F(Files, TellTheCurrentFolder) {
     char16_t path[300];
-    const std::u16string expected = win::WindowsPath(fs::canonical(root).string());
+    const std::u16string expected = win::WindowsPath(folder.string());
     EXPECT_EQ(win::GetCurrentDirectoryW(300, path), expected.size());
     EXPECT_EQ(path, expected);
     EXPECT_EQ(win::GetCurrentDirectoryW(3, path), expected.size() + 1);
@@ -99,10 +87,10 @@ TEST_F(Files, TellTheCurrentFolder) {
 
 TEST_F(Files, MakeTemporaryNames) {
     char16_t path[260];
-    ASSERT_NE(win::GetTempFileNameW(win::WindowsPath(root.string()).c_str(), u"tmp", 0, path), 0u);
+    ASSERT_NE(win::GetTempFileNameW(win::WindowsPath(folder.string()).c_str(), u"tmp", 0, path), 0u);
     const std::u16string_view name = path;
     EXPECT_TRUE(name.ends_with(u".tmp"));
-    EXPECT_EQ(fs::file_size(win::HostPath(path)), 0u);
+    EXPECT_EQ(std::filesystem::file_size(win::HostPath(path)), 0u);
 }
 
 }  // namespace

@@ -1,15 +1,9 @@
 #include "paths.h"
 
-#include <gtest/gtest.h>
-
-#include <filesystem>
-#include <fstream>
-
+#include "TemporaryFolder.h"
 #include "unicode.h"
 
 namespace {
-
-namespace fs = std::filesystem;
 
 TEST(Unicode, ReplacesWhatIsNotWellFormed) {
     const struct {
@@ -29,42 +23,38 @@ TEST(Unicode, ReplacesWhatIsNotWellFormed) {
     EXPECT_EQ(win::Utf16ToUtf8(std::u16string{0xD83D, u'a', 0xDE00}), "\uFFFDa\uFFFD");
 }
 
-class Paths : public testing::Test {
+class Paths : public TemporaryFolder {
 protected:
-    void SetUp() override {
-        fs::create_directories(root / "Game/Données");
-        for (const char* file : {"Game/Map.png", "Game/Données/Éa.TXT"}) std::ofstream(root / file) << file;
+    Paths() {
+        for (const char* file : {"Game/Map.png", "Game/Données/Éa.TXT"}) Write(file, std::string_view("x"));
     }
-    void TearDown() override { fs::remove_all(root); }
-
-    const fs::path root = fs::path(testing::TempDir()) / ("paths" + std::to_string(getpid()));
 };
 
 TEST_F(Paths, LeadToFilesWhateverTheirLetterCase) {
-    const std::u16string there = win::WindowsPath(root.string());
+    const std::u16string there = win::WindowsPath(folder.string());
     const struct {
         std::u16string path;
-        fs::path file;
+        std::filesystem::path file;
     } cases[] = {
-        {there + u"\\Game\\Map.png", root / "Game/Map.png"},
-        {there + u"\\GAME/mAP.PNG", root / "Game/Map.png"},
-        {there + u"\\game\\DONNÉES\\éA.txt", root / "Game/Données/Éa.TXT"},
-        {there + u"\\game\\New.png", root / "Game/New.png"},  // where it would be made
-        {there + u"\\none\\..\\game", root / "Game"},
+        {there + u"\\Game\\Map.png", folder / "Game/Map.png"},
+        {there + u"\\GAME/mAP.PNG", folder / "Game/Map.png"},
+        {there + u"\\game\\DONNÉES\\éA.txt", folder / "Game/Données/Éa.TXT"},
+        {there + u"\\game\\New.png", folder / "Game/New.png"},  // where it would be made
+        {there + u"\\none\\..\\game", folder / "Game"},
         {u"z:", "/"},
         {u"Z:relative", "relative"},
-        {win::Utf8ToUtf16(root.string()) + u"/game", root / "Game"},
+        {win::Utf8ToUtf16(folder.string()) + u"/game", folder / "Game"},
     };
     for (const auto& c : cases) EXPECT_EQ(win::HostPath(c.path), c.file) << win::Utf16ToUtf8(c.path);
 }
 
 TEST_F(Paths, SeeFilesThatAppearLater) {
-    const std::u16string path = win::WindowsPath((root / "Game/LATER.PNG").string());
-    EXPECT_EQ(win::HostPath(path), root / "Game/LATER.PNG");
-    std::ofstream(root / "Game/later.png") << "x";
-    EXPECT_EQ(win::HostPath(path), root / "Game/later.png");
-    fs::remove(root / "Game/later.png");
-    EXPECT_EQ(win::HostPath(path), root / "Game/LATER.PNG");
+    const std::u16string path = win::WindowsPath((folder / "Game/LATER.PNG").string());
+    EXPECT_EQ(win::HostPath(path), folder / "Game/LATER.PNG");
+    Write("Game/later.png", std::string_view("x"));
+    EXPECT_EQ(win::HostPath(path), folder / "Game/later.png");
+    std::filesystem::remove("Game/later.png");
+    EXPECT_EQ(win::HostPath(path), folder / "Game/LATER.PNG");
 }
 
 }  // namespace
