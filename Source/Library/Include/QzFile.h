@@ -36,7 +36,7 @@ enum class ArchivePriority { ArchiveFirst, FolderFirst };
 int SetArchivePriority(ArchivePriority priority);
 
 // Reads a whole archive into memory, where it stays until it is released; -1 when it can't be opened. In the background
-// the call returns at once, and the first use of the archive waits for the rest.
+// the call returns at once, and files come from the disk until the archive is all there.
 int PreloadArchive(const char* path, bool inBackground = false);
 int ReleasePreloadedArchive(const char* path);
 

@@ -5,23 +5,30 @@
 
 namespace qz {
 
-int MemoryStream::Seek(int64_t offset, SeekOrigin origin) {
-    const auto size = static_cast<int64_t>(data_.size());
+int SizedStream::Seek(int64_t offset, SeekOrigin origin) {
+    const auto size = static_cast<int64_t>(size_);
     const int64_t base = origin == SeekOrigin::End ? size : origin == SeekOrigin::Current ? Tell() : 0;
-    position_ = static_cast<size_t>(offset < -base ? 0 : offset > size - base ? size : base + offset);
+    position_ = static_cast<uint64_t>(offset < -base ? 0 : offset > size - base ? size : base + offset);
     eof_ = false;
     return 0;
 }
 
+size_t SizedStream::ReadBytes(void* buffer, uint64_t size) {
+    const size_t read = ReadAt(position_, buffer, std::min(size, Left()));
+    position_ += read;
+    eof_ = read == 0;
+    return read;
+}
+
 size_t MemoryStream::Read(void* buffer, size_t elementSize, size_t count) {
-    const size_t left = data_.size() - position_;
-    eof_ = left == 0;
-    if (left == 0 || elementSize == 0 || count == 0) return 0;
-    const size_t elements = std::min(count, left / elementSize);
-    const size_t bytes = elements ? elements * elementSize : left;
-    std::memcpy(buffer, data_.data() + position_, bytes);
-    position_ += bytes;
-    return std::max<size_t>(elements, 1);
+    if (elementSize == 0 || count == 0) return 0;
+    const size_t elements = std::min<size_t>(count, Left() / elementSize);
+    return ReadBytes(buffer, elements ? elements * elementSize : Left()) ? std::max<size_t>(elements, 1) : 0;
+}
+
+size_t MemoryStream::ReadAt(uint64_t position, void* buffer, size_t size) {
+    if (size) std::memcpy(buffer, data_.data() + position, size);
+    return size;
 }
 
 }  // namespace qz

@@ -24,25 +24,44 @@ public:
     virtual int Seek(int64_t offset, SeekOrigin origin) = 0;                  // 0; stops at either end of the data
     virtual size_t Read(void* buffer, size_t elementSize, size_t count) = 0;  // the whole elements read
     virtual bool Eof() = 0;                                                   // true once a read has met the end
-    virtual bool IdleCheck() { return true; }                                 // false while an asynchronous read runs
     virtual bool IsInArchive() { return false; }
 };
 
-// A read cursor over a memory image that somebody else owns. A read with less than one element left copies the rest
-// and gives 1.
-class MemoryStream : public DataStream {
+// Keeps the position in data whose size is known. The streams over it differ in what becomes of a last, partial
+// element.
+class SizedStream : public DataStream {
 public:
-    explicit MemoryStream(std::span<const uint8_t> data) : data_(data) {}
     int64_t Tell() override { return static_cast<int64_t>(position_); }
     int Seek(int64_t offset, SeekOrigin origin) override;
-    size_t Read(void* buffer, size_t elementSize, size_t count) override;
     bool Eof() override { return eof_; }
+
+protected:
+    explicit SizedStream(uint64_t size) : size_(size) {}
+    uint64_t Left() const { return size_ - position_; }
+
+    // Reads at the position and moves on. Nothing read is the end.
+    size_t ReadBytes(void* buffer, uint64_t size);
+    virtual size_t ReadAt(uint64_t position, void* buffer, size_t size) = 0;
+
+    bool eof_ = false;
+
+private:
+    uint64_t size_;
+    uint64_t position_ = 0;
+};
+
+// Over a memory image that somebody else owns. A read with less than one element left copies the rest and gives 1.
+class MemoryStream : public SizedStream {
+public:
+    explicit MemoryStream(std::span<const uint8_t> data) : SizedStream(data.size()), data_(data) {}
+    size_t Read(void* buffer, size_t elementSize, size_t count) override;
     std::span<const uint8_t> Data() const { return data_; }
+
+protected:
+    size_t ReadAt(uint64_t position, void* buffer, size_t size) override;
 
 private:
     std::span<const uint8_t> data_;
-    size_t position_ = 0;
-    bool eof_ = false;
 };
 
 struct FindInfo {
@@ -52,26 +71,20 @@ struct FindInfo {
     DateData created, written;
 };
 
-struct StreamMode {
-    bool useCache = false;      // a thread reads ahead
-    bool asynchronous = false;  // reads return at once; their data is there when IdleCheck says so
-};
-
 struct StreamFunctions {
-    std::unique_ptr<DataStream> (*Open)(const std::u16string& path, StreamMode mode);  // null when that fails
+    std::unique_ptr<DataStream> (*Open)(const std::u16string& path);  // null when that fails
     int (*ChangeDir)(const std::u16string& path);
     std::u16string (*GetDir)();
     std::vector<FindInfo> (*Find)(const std::u16string& pattern);  // what matches in one folder
-    bool operator==(const StreamFunctions&) const = default;
 };
+extern const StreamFunctions plainStreamFunctions;    // loose files alone
+extern const StreamFunctions archiveStreamFunctions;  // archives look like folders
 
 // The table in force. Null installs the default one, with archives or without.
 int SetStreamFunctions(const StreamFunctions* functions);
 const StreamFunctions& GetStreamFunctions();
 
-inline std::unique_ptr<DataStream> StreamOpen(const std::u16string& path, StreamMode mode = {}) {
-    return GetStreamFunctions().Open(path, mode);
-}
+inline std::unique_ptr<DataStream> StreamOpen(const std::u16string& path) { return GetStreamFunctions().Open(path); }
 
 // The whole file; nothing when it can't be opened or read.
 std::optional<std::vector<uint8_t>> ReadWholeFile(const std::u16string& path);
@@ -123,10 +136,9 @@ std::optional<TempFile> CreateTempFile(std::u16string_view extension = {});
 // A time as files carry it (100 ns units since 1601, universal time) in local time.
 DateData ConvertFileTimeToLocalDate(uint64_t fileTime);
 
-// Steps of the library's start and end. File handles and archives work before the start as well.
+// Steps of the library's start and end. Files can be read before the start as well.
 int InitializeFileHandles();
 int TerminateFileHandles();
-int InitializeArchiveLayer();
-int TerminateArchiveLayer();
+int TerminateArchiveLayer();  // closes every archive
 
 }  // namespace qz

@@ -1,0 +1,115 @@
+#include <algorithm>
+#include <cstring>
+
+#include "QzArchive_.h"
+
+namespace qz {
+
+// A packed file is decoded whole when it opens; any other is read in place, its key applied by position.
+class ArchiveFileStream : public SizedStream {
+public:
+    ArchiveFileStream(std::shared_ptr<const Archive> archive, const Archive::Entry& entry)
+        : SizedStream(entry.size), archive_(std::move(archive)), entry_(entry) {
+        if (entry.lzSize || entry.huffmanSize) {
+            decoded_ = archive_->ShareDecoded(entry);
+        } else {
+            data_ = archive_->OpenData();
+            key_ = archive_->MakeEntryKey(entry);
+        }
+    }
+    bool IsOpen() const { return decoded_ || data_; }
+    bool IsInArchive() override { return true; }
+
+    size_t Read(void* buffer, size_t elementSize, size_t count) override {
+        if (elementSize == 0) return 0;
+        const uint64_t size = count > Left() / elementSize ? Left() : elementSize * count;
+        return ReadBytes(buffer, size) / elementSize;
+    }
+
+protected:
+    size_t ReadAt(uint64_t position, void* buffer, size_t size) override {
+        if (size == 0) return 0;
+        if (decoded_) {
+            std::memcpy(buffer, decoded_->data.get() + position, size);
+            return size;
+        }
+        data_->Seek(static_cast<int64_t>(entry_.position + position), SeekOrigin::Start);
+        const size_t read = data_->Read(buffer, 1, size);
+        if (key_) XorWithArchiveKey({static_cast<uint8_t*>(buffer), read}, entry_.size + position, *key_);
+        return read;
+    }
+
+private:
+    const std::shared_ptr<const Archive> archive_;
+    const Archive::Entry& entry_;
+    std::shared_ptr<const ByteBlock> decoded_;
+    std::unique_ptr<DataStream> data_;
+    std::optional<ArchiveKey> key_;
+};
+
+std::unique_ptr<DataStream> Archive::OpenFile(std::shared_ptr<const Archive> archive, std::u16string_view path) {
+    const Entry* entry = archive->FindEntry(path);
+    if (!entry || entry->ownFolder) return nullptr;
+    auto stream = std::make_unique<ArchiveFileStream>(std::move(archive), *entry);
+    return stream->IsOpen() ? std::move(stream) : nullptr;
+}
+
+uint64_t Archive::GetHuffmanPart(const Entry& entry) const {
+    return entry.huffmanSize ? std::min(entry.lzSize.value_or(entry.size), 2 * huffmanEdge_) : 0;
+}
+
+// Whether the stored data has its place in the archive, and can hold what it announces.
+bool Archive::HasSoundData(const Entry& entry, uint64_t room) const {
+    const uint64_t coded = entry.huffmanSize.value_or(0);
+    const uint64_t uncoded = entry.lzSize.value_or(entry.size) - GetHuffmanPart(entry);
+    return coded <= room && uncoded <= room - coded && huffmanPacking.CanHold(coded, GetHuffmanPart(entry)) &&
+           (!entry.lzSize || lzPacking.CanHold(*entry.lzSize, entry.size));
+}
+
+// Each file has a key of its own, made from the names on the way from it to the root.
+std::optional<ArchiveKey> Archive::MakeEntryKey(const Entry& entry) const {
+    if (!key_) return std::nullopt;
+    std::string text = keyString_;
+    for (const Entry* next = &entry;; next = &entries_[folders_[next->folder].entry]) {
+        text += next->packedName.substr(0, next->packedName.find('\0'));
+        if (next->folder == 0) break;
+    }
+    constexpr size_t longest = 2040;
+    return MakeArchiveKey(std::string_view(text).substr(0, longest));
+}
+
+ByteBlock Archive::Decode(const Entry& entry) const {
+    const auto file = OpenData();
+    if (!file) return {};
+    const uint64_t size = entry.lzSize.value_or(entry.size);  // before the LZ data is unpacked
+    const uint64_t decoded = GetHuffmanPart(entry), uncoded = size - decoded;
+    const uint64_t coded = entry.huffmanSize.value_or(0);
+    ByteBlock data = ReadStoredData(*file, entry.position, coded + uncoded, MakeEntryKey(entry), entry.size);
+    if (data && entry.huffmanSize) {
+        ByteBlock whole = AllocByteBlock(size);
+        if (!whole || !DecodeHuffmanData(data.Bytes().first(coded), whole.Bytes().first(decoded))) return {};
+        if (uncoded > 0) {
+            // The coded part holds both edges of the file. What lies between them is stored behind it.
+            uint8_t* const begin = whole.data.get();
+            std::memmove(begin + size - huffmanEdge_, begin + huffmanEdge_, huffmanEdge_);
+            std::memcpy(begin + huffmanEdge_, data.data.get() + coded, uncoded);
+        }
+        data = std::move(whole);
+    }
+    return entry.lzSize ? Unpack(data, entry.size, lzPacking) : std::move(data);
+}
+
+// A file is often open more than once, to be measured while it is read: then it is decoded only for the first time.
+std::shared_ptr<const ByteBlock> Archive::ShareDecoded(const Entry& entry) const {
+    const std::lock_guard guard(decoding_);
+    auto decoded = entry.decoded.lock();
+    if (!decoded) {
+        ByteBlock data = Decode(entry);
+        if (!data) return nullptr;
+        decoded = std::make_shared<const ByteBlock>(std::move(data));
+        entry.decoded = decoded;
+    }
+    return decoded;
+}
+
+}  // namespace qz

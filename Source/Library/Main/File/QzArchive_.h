@@ -1,0 +1,96 @@
+#pragma once
+
+#include <atomic>
+#include <future>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "QzArchiveData.h"
+#include "QzStream.h"
+
+namespace qz {
+
+// One open archive. Its directory is checked whole when it opens, so that everything found here can be trusted but the
+// packed data itself.
+class Archive {
+public:
+    // Null when there is no sound archive.
+    static std::shared_ptr<Archive> OpenFromDisk(const std::u16string& path,
+                                                 std::string_view keyString = defaultArchiveKeyString);
+    static std::shared_ptr<Archive> OpenFromMemoryImage(std::span<const uint8_t> image,
+                                                        std::string_view keyString = defaultArchiveKeyString);
+
+    // Reads the archive into memory. Its files are taken from there as soon as it is all there. False when that fails.
+    bool LoadIntoMemory(bool inBackground);
+
+    // A file as a stream, which keeps the archive alive; null when it doesn't exist or is damaged.
+    static std::unique_ptr<DataStream> OpenFile(std::shared_ptr<const Archive> archive, std::u16string_view path);
+
+    // What a pattern finds in its folder, in the archive's own order, then "." and "..".
+    std::vector<FindInfo> Find(std::u16string_view pattern) const;
+
+private:
+    friend class ArchiveFileStream;
+
+    struct Entry {
+        std::string_view packedName;        // in the archive's char code, letters in upper case
+        std::string_view displayName;       // up to its terminator
+        size_t folder = 0;                  // the one it stands in
+        std::optional<size_t> ownFolder{};  // what a folder's entry stands for
+        uint64_t created = 0, written = 0;  // file times
+        uint64_t size = 0;
+        std::optional<uint64_t> lzSize{};                  // of a file with this packing
+        std::optional<uint64_t> huffmanSize{};             // the same
+        uint64_t position = 0;                             // of the stored data in the archive
+        mutable std::weak_ptr<const ByteBlock> decoded{};  // what the open streams of a packed file share
+    };
+    struct Folder {
+        size_t entry = 0;  // its own; the root has none
+        size_t parent = 0;
+        std::span<const Entry> entries{};
+        std::unordered_map<std::string_view, const Entry*> byName{};
+    };
+    struct Tables;
+
+    Archive(const std::u16string& path, std::span<const uint8_t> image, std::string_view keyString);
+    std::unique_ptr<DataStream> OpenData() const;  // the archive itself
+
+    bool ReadDirectory();
+    bool ReadFolders(const Tables& tables);
+    std::optional<Entry> ReadEntry(const Tables& tables, std::span<const uint8_t> recordBytes) const;
+    bool HasSoundData(const Entry& entry, uint64_t room) const;
+
+    const Entry* FindEntry(std::u16string_view path) const;
+    std::string PackName(std::u16string_view name) const;
+    std::u16string GetName(const Entry& entry) const;
+
+    uint64_t GetHuffmanPart(const Entry& entry) const;  // how many of its bytes are Huffman-coded
+    std::optional<ArchiveKey> MakeEntryKey(const Entry& entry) const;
+    ByteBlock Decode(const Entry& entry) const;
+    std::shared_ptr<const ByteBlock> ShareDecoded(const Entry& entry) const;
+
+    const std::u16string path_;
+    const std::string keyString_;
+    std::optional<ArchiveKey> key_;  // of the directory; nothing is hidden without it
+    int charCode_ = 0;
+    uint64_t huffmanEdge_ = 0;  // how much of a file's start, and of its end, is Huffman-coded
+    ByteBlock directory_;       // what names point into
+    std::vector<Entry> entries_;
+    std::vector<Folder> folders_;  // the root first
+
+    ByteBlock ownImage_;
+    std::span<const uint8_t> image_;
+    std::atomic<bool> inMemory_ = false;
+    mutable std::mutex decoding_;
+    std::future<bool> loading_;  // ends before what it fills
+};
+
+std::u16string UpperCaseLetters(std::u16string_view text);  // a to z alone
+
+}  // namespace qz
