@@ -1,0 +1,191 @@
+#include "QzFile.h"
+
+#include "ArchiveWriter.h"
+#include "QzChar.h"
+#include "QzStream.h"
+#include "TemporaryFolder.h"
+#include "testing.h"
+
+namespace {
+
+using packer::ArchiveWriter;
+using packer::Bytes;
+using qz::ArchivePriority;
+
+class FileTest : public TemporaryFolder {
+protected:
+    FileTest() { qz::SetCharCode(qz::charCode::utf8); }
+
+    // "Data.vorn" holds Map/a.txt, Map/both.txt and packed.txt; the folder "Data" has Map/both.txt and Map/loose.txt.
+    static void WriteGame() {
+        ArchiveWriter writer;
+        writer.keyString = "secret";
+        writer.Add("Map/a.txt", Text("archive a"));
+        writer.Add("Map/both.txt", Text("archive"));
+        writer.Add("packed.txt", Text("packed packed packed packed"), true, true);
+        Write("Data.vorn", writer.Write());
+        Write("Data/Map/both.txt", Text("loose"));
+        Write("Data/Map/loose.txt", Text("loose too"));
+        qz::SetArchiveExtension("vorn");
+        qz::SetArchiveKeyString("secret");
+    }
+    static Bytes Text(std::string_view text) { return {text.begin(), text.end()}; }
+
+    static std::string ReadText(const char* path) {
+        const int64_t size = qz::GetFileSizeByPath(path);
+        const int handle = qz::OpenFileRead(path);
+        if (handle == 0) return size == -1 ? "none" : "size without a file";
+        std::string text(static_cast<size_t>(size) + 5, '?');
+        text.resize(static_cast<size_t>(qz::ReadFileHandle(text.data(), size + 5, handle)));
+        EXPECT_EQ(qz::ReadFileHandle(text.data(), 1, handle), 0);
+        EXPECT_EQ(qz::CloseFileRead(handle), 0);
+        EXPECT_EQ(qz::ReadFileHandle(text.data(), 1, handle), -1);
+        return text;
+    }
+    static std::vector<std::string> FindNames(const char* pattern) {
+        std::vector<std::string> names;
+        for (const auto& file : qz::FindFileInfo(pattern)) names.push_back(file.name);
+        return names;
+    }
+};
+
+TEST_F(FileTest, ComesFromArchivesAndFoldersAlike) {
+    WriteGame();
+    const struct {
+        const char* path;
+        std::string archiveFirst, folderFirst, withoutArchives;
+    } cases[] = {
+        {"Data/Map/a.txt", "archive a", "archive a", "none"},
+        {"data\\MAP/BOTH.txt", "archive", "loose", "loose"},
+        {"./Data/Map/loose.txt", "loose too", "loose too", "loose too"},
+        {"Data/Map/../packed.txt", "packed packed packed packed", "packed packed packed packed", "none"},
+        {"Data/Map/none.txt", "none", "none", "none"},
+        {"Data", "none", "none", "none"},
+    };
+    for (const auto& c : cases) {
+        qz::SetUseArchive(true);
+        qz::SetArchivePriority(ArchivePriority::ArchiveFirst);
+        EXPECT_EQ(ReadText(c.path), c.archiveFirst) << c.path;
+        qz::SetArchivePriority(ArchivePriority::FolderFirst);
+        EXPECT_EQ(ReadText(c.path), c.folderFirst) << c.path;
+        qz::SetUseArchive(false);
+        EXPECT_EQ(ReadText(c.path), c.withoutArchives) << c.path;
+    }
+    EXPECT_EQ(ReadText("Data.vorn").substr(0, 2), "QZ") << "an archive is a file too";
+}
+
+TEST_F(FileTest, FallsBackToLooseFilesWhenTheArchiveIsDamaged) {
+    WriteGame();
+    const std::string archive = Read("Data.vorn");
+    Write("Data.vorn", archive.substr(0, archive.size() - 1));
+    EXPECT_EQ(ReadText("Data/Map/both.txt"), "loose");
+    EXPECT_EQ(ReadText("Data/Map/a.txt"), "none");
+    Write("Data.vorn", archive);
+    EXPECT_EQ(ReadText("Data/Map/both.txt"), "archive") << "a repaired archive is found";
+}
+
+TEST_F(FileTest, ArchivesCanStayInMemory) {
+    WriteGame();
+    EXPECT_EQ(ReadText("Data/Map/a.txt"), "archive a");  // opens it from disk
+    EXPECT_EQ(qz::PreloadArchive("none.vorn"), -1);
+    for (const bool inBackground : {false, true}) {
+        EXPECT_EQ(qz::PreloadArchive("DATA.vorn", inBackground), 0);
+        EXPECT_EQ(ReadText("Data/packed.txt"), "packed packed packed packed");
+    }
+    std::filesystem::remove("Data.vorn");
+    EXPECT_EQ(ReadText("Data/Map/a.txt"), "archive a");
+    const int open = qz::OpenFileRead("Data/Map/a.txt");
+    qz::ReleasePreloadedArchive("data.vorn");
+    EXPECT_EQ(ReadText("Data/Map/a.txt"), "archive a") << "preloaded twice";
+    qz::ReleasePreloadedArchive("data.vorn");
+    EXPECT_EQ(ReadText("Data/Map/a.txt"), "archive a") << "one file is open";
+    EXPECT_EQ(qz::CloseFileRead(open), 0);
+    qz::ReleasePreloadedArchive("data.vorn");
+    EXPECT_EQ(ReadText("Data/Map/a.txt"), "none");
+}
+
+TEST_F(FileTest, FindsInOnePlaceOnly) {
+    WriteGame();
+    EXPECT_EQ(FindNames("Data/Map/*.txt"), (std::vector<std::string>{"a.txt", "both.txt"}));
+    EXPECT_EQ(FindNames("data.*"), (std::vector<std::string>{"Data", "Data.vorn"}));
+    qz::SetUseArchive(false);
+    EXPECT_EQ(FindNames("Data/Map/*.txt"), (std::vector<std::string>{"both.txt", "loose.txt"}));
+}
+
+TEST_F(FileTest, FailedReadsAreNotData) {
+    Write("a.txt", Text("0123456789"));
+    const auto stream = qz::StreamOpen(u"a.txt");
+    char buffer[16] = {};
+    EXPECT_EQ(stream->Read(buffer, 4, 3), 2u);
+    EXPECT_EQ(stream->Tell(), 8);
+    EXPECT_EQ(stream->Read(buffer, 4, 3), 0u) << "a partial element stays";
+    EXPECT_TRUE(stream->Eof());
+    win::testing::FailCall("ReadFile");
+    EXPECT_EQ(stream->Read(buffer, 1, 2), 0u);
+    EXPECT_EQ(stream->Read(buffer, 1, 2), 2u);
+    EXPECT_EQ(buffer[0], '8');
+    win::testing::FailCall("ReadFile");
+    EXPECT_FALSE(qz::ReadWholeFile(u"a.txt"));
+    EXPECT_EQ(qz::ReadWholeFile(u"a.txt"), Text("0123456789"));
+}
+
+TEST_F(FileTest, WritingReportsWhatWentWrong) {
+    qz::WriteOnlyFile file(u"shot.png");
+    EXPECT_EQ(file.Write("0123", 4), 0);
+    EXPECT_EQ(file.Seek(1, qz::SeekOrigin::Start), 0);
+    EXPECT_EQ(file.Write("x", 1), 0);
+    EXPECT_EQ(file.Close(), 0);
+    EXPECT_EQ(Read("shot.png"), "0x23");
+
+    qz::WriteOnlyFile full(u"shot.png");
+    win::testing::FailCall("WriteFile");
+    EXPECT_EQ(full.Write("0", 1), -1);
+    EXPECT_EQ(full.Write("1", 1), 0);
+    EXPECT_EQ(full.Close(), -1);
+    EXPECT_FALSE(qz::WriteOnlyFile(u"none/shot.png").IsOpen());
+}
+
+TEST_F(FileTest, TemporaryFilesAreNewAndPrivate) {
+    setenv("TMPDIR", folder.c_str(), 1);
+    auto temporary = qz::CreateTempFile(u"dat");
+    ASSERT_TRUE(temporary);
+    EXPECT_EQ(temporary->file.Write("x", 1), 0);
+    EXPECT_TRUE(temporary->path.ends_with(u".tmp.dat"));
+    const std::filesystem::path path = folder / qz::WideToNarrow(qz::SplitDirAndFileName(temporary->path).fileName);
+    EXPECT_EQ(Read(path), "x");
+    EXPECT_EQ(std::filesystem::status(path).permissions(),
+              std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
+    EXPECT_TRUE(qz::CreateTempFile()->path.ends_with(u".tmp"));
+}
+
+TEST(Path, IsMadeAbsolute) {
+    const struct {
+        const char16_t *path, *directory, *full;
+    } cases[] = {
+        {u"a/./b/../c.txt", u"C:\\game", u"C:\\game\\a\\c.txt"},
+        {u"../x", u"C:\\game", u"C:\\x"},
+        {u"../../../x", u"C:\\game", u"C:\\x"},
+        {u"/x", u"D:\\y", u"D:\\x"},
+        {u"C:/", u"D:\\y", u"C:"},
+        {u"", u"D:\\", u"D:"},
+        {u"a//b\\", u"D:\\", u"D:\\a\\b"},
+        {u"a/..", u"D:\\y", u"D:\\y\\a\\.."},
+        {u"\\\\server/share/a.txt", u"D:\\y", u"\\\\server\\share\\a.txt"},
+    };
+    for (const auto& c : cases) {
+        const std::u16string directory = c.directory;
+        EXPECT_EQ(qz::MakeFullPath(c.path, &directory), c.full) << testing::PrintToString(std::u16string(c.path));
+    }
+}
+
+TEST(Path, IsSplit) {
+    const auto [directory, fileName] = qz::SplitDirAndFileName(u"dir/sub/a.tar.gz");
+    EXPECT_EQ(directory, u"dir/sub");
+    EXPECT_EQ(fileName, u"a.tar.gz");
+    const auto [baseName, extension] = qz::SplitFileNameAndExt(u"dir.x\\a.tar.gz");
+    EXPECT_EQ(baseName, u"a.tar");
+    EXPECT_EQ(extension, u"gz");
+    EXPECT_EQ(qz::SplitFileNameAndExt(u"dir.x/name").baseName, u"name");
+}
+
+}  // namespace
