@@ -39,8 +39,6 @@ HANDLE CreateEventA(void* security, BOOL manualReset, BOOL initiallySet, const c
 BOOL SetEvent(HANDLE event);
 BOOL ResetEvent(HANDLE event);
 
-DWORD GetLastError();
-void SetLastError(DWORD error);
 [[noreturn]] void ExitProcess(UINT exitCode);
 void OutputDebugStringW(const char16_t* text);  // seen when a debugger runs the program
 HMODULE GetModuleHandleW(const char16_t* name);

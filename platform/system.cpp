@@ -17,7 +17,6 @@ namespace win {
 
 namespace {
 
-thread_local DWORD lastError = 0;
 std::atomic<DWORD> processors = 0;  // 0: those of this machine
 OSVERSIONINFOW version{.dwMajorVersion = 10, .dwBuildNumber = 19045, .dwPlatformId = 2};
 
@@ -44,8 +43,6 @@ void SetVersion(unsigned platform, unsigned major, unsigned minor, unsigned buil
 
 }  // namespace testing
 
-DWORD GetLastError() { return lastError; }
-void SetLastError(DWORD error) { lastError = error; }
 
 void ExitProcess(UINT exitCode) { _exit(static_cast<int>(exitCode)); }
 
@@ -114,7 +111,6 @@ HRESULT DwmEnableComposition(UINT) { return 0; }
 
 static const Export kernel32[] = {
     {"ExitProcess", ExitProcess},
-    {"GetLastError", GetLastError},
     {"GetModuleHandleW", GetModuleHandleW},
     {"GetSystemInfo", GetSystemInfo},
     {"GetVersionExW", GetVersionExW},
