@@ -175,6 +175,20 @@ BOOL SetWindowTextW(HWND window, const char16_t* title) {
     return true;
 }
 
+BOOL SystemParametersInfoW(UINT action, UINT value, void* pointer, UINT) {
+    switch (action) {
+        case SPI_SETSCREENSAVEACTIVE:
+            if (!StartDesktop()) return false;
+            value ? SDL_EnableScreenSaver() : SDL_DisableScreenSaver();
+            return true;
+        case SPI_GETFOREGROUNDLOCKTIMEOUT:
+            *static_cast<DWORD*>(pointer) = 0;
+            return true;
+        default:
+            return action == SPI_SETFOREGROUNDLOCKTIMEOUT;
+    }
+}
+
 void testing::AddForeignWindow(std::u16string_view className, const RECT& outer) {
     auto window = std::make_unique<Window>();
     window->className = className;
@@ -201,6 +215,7 @@ static const Export exports[] = {
     {"SetWindowLongW", SetWindowLongW},
     {"SetWindowTextW", SetWindowTextW},
     {"ShowWindow", ShowWindow},
+    {"SystemParametersInfoW", SystemParametersInfoW},
     {"UnregisterClassW", UnregisterClassW},
 };
 extern const ExportTable windowExports{"user32.dll", exports};

@@ -204,6 +204,15 @@ TEST(Clipboard, KeepsTextAndOpensOnce) {
     EXPECT_FALSE(GetClipboardData(CF_UNICODETEXT));
 }
 
+TEST(ScreenSaver, IsTheUsersUntilAProgramSwitchesIt) {
+    MakeWindow();
+    EXPECT_TRUE(SDL_IsScreenSaverEnabled());
+    SystemParametersInfoW(SPI_SETSCREENSAVEACTIVE, false, nullptr, SPIF_SENDCHANGE);
+    EXPECT_FALSE(SDL_IsScreenSaverEnabled());
+    SystemParametersInfoW(SPI_SETSCREENSAVEACTIVE, true, nullptr, SPIF_SENDCHANGE);
+    EXPECT_TRUE(SDL_IsScreenSaverEnabled());
+}
+
 TEST(SharedName, IsHeldByOneAtATime) {
     EXPECT_FALSE(SharedName::IsHeld(u"a/b"));
     {
