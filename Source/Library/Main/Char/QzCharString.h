@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdarg>
 #include <cstddef>
 #include <cstdint>
 #include <string>
@@ -32,6 +33,13 @@ void* CharCodeStrUpr(int code, void* text);
 int CharCodeAtoI(int code, const void* text);        // the nearest that an int holds
 int64_t CharCodeAtoI64(int code, const void* text);  // modulo 2^64; -1 for 256 digits and more
 void* CharCodeItoA(int code, int value, void* buffer, int radix);
+
+// The library's own scanf. Gives the number of values stored; the codes are those of CharCodeVsnprintf. A literal that
+// doesn't match is passed over.
+int CharCodeVsscanf(int code, bool wideCall, int narrowArgumentCode, int wideArgumentCode, const void* text,
+                    const void* format, va_list arguments);
+int CharCodeSscanf(int code, bool wideCall, int narrowArgumentCode, int wideArgumentCode, const void* text,
+                   const void* format, ...);
 
 // The values of the characters, up to the terminator or to a byte that starts none.
 std::u32string ReadCharCodeString(int code, const void* text);
