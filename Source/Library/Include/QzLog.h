@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <string_view>
 
 // The library log: "Log.txt", written in test play. A text without a final line feed is continued by the next one,
@@ -16,13 +17,24 @@ int AddLogTextUtf16(std::u16string_view text);  // 0
 int AddErrorLogText(std::string_view text);
 int AddErrorLogTextUtf16(std::u16string_view text);
 
-// Formats as CharCodeVsnprintf does, and ends the line.
-int AddLogFormatUtf16(const char16_t* format, ...);       // 0
-int AddErrorLogFormatUtf16(const char16_t* format, ...);  // -1
-
 // With an error code, which becomes the last error together with the text; -1.
 int AddLogTextUtf16WithError(int errorCode, std::u16string_view text);
-int AddLogFormatUtf16WithError(int errorCode, const char16_t* format, ...);
+
+// A whole line, formatted as WCharFormat does.
+std::u16string FormatLogLine(const char16_t* format, ...);
+
+template <class... Arguments>
+int AddLogFormatUtf16(const char16_t* format, Arguments... arguments) {
+    return AddLogTextUtf16(FormatLogLine(format, arguments...));
+}
+template <class... Arguments>
+int AddErrorLogFormatUtf16(const char16_t* format, Arguments... arguments) {
+    return AddErrorLogTextUtf16(FormatLogLine(format, arguments...));
+}
+template <class... Arguments>
+int AddLogFormatUtf16WithError(int errorCode, const char16_t* format, Arguments... arguments) {
+    return AddLogTextUtf16WithError(errorCode, FormatLogLine(format, arguments...));
+}
 
 int IncreaseLogIndent();
 int DecreaseLogIndent();

@@ -35,8 +35,6 @@ std::u16string WithLineEnds(std::u16string_view text) {
     return result;
 }
 
-std::u16string FormatLine(const char16_t* format, va_list arguments) { return WCharVformat(format, arguments) + u'\n'; }
-
 }  // namespace
 
 void SetLogOutputEnabled(bool enabled) { logEnabled = enabled; }
@@ -92,28 +90,12 @@ int AddLogTextUtf16WithError(int errorCode, std::u16string_view text) {
     return AddErrorLogTextUtf16(text);
 }
 
-int AddLogFormatUtf16(const char16_t* format, ...) {
+std::u16string FormatLogLine(const char16_t* format, ...) {
     va_list arguments;
     va_start(arguments, format);
-    const std::u16string line = FormatLine(format, arguments);
+    const std::u16string text = WCharVformat(format, arguments);
     va_end(arguments);
-    return AddLogTextUtf16(line);
-}
-
-int AddErrorLogFormatUtf16(const char16_t* format, ...) {
-    va_list arguments;
-    va_start(arguments, format);
-    const std::u16string line = FormatLine(format, arguments);
-    va_end(arguments);
-    return AddErrorLogTextUtf16(line);
-}
-
-int AddLogFormatUtf16WithError(int errorCode, const char16_t* format, ...) {
-    va_list arguments;
-    va_start(arguments, format);
-    const std::u16string line = FormatLine(format, arguments);
-    va_end(arguments);
-    return AddLogTextUtf16WithError(errorCode, line);
+    return text + u'\n';
 }
 
 int IncreaseLogIndent() {
