@@ -73,6 +73,14 @@ TEST_F(Log, IsEmptyWithoutAClock) {
     EXPECT_EQ(ReadLog(), signature);
 }
 
+TEST_F(Log, LosesItsTextWhenTheFileCannotBeMade) {
+    CloseLogFile();
+    std::filesystem::remove(folder / "Log.txt");
+    std::filesystem::create_directory(folder / "Log.txt");
+    EXPECT_EQ(AddLogTextUtf16(u"lost\n"), 0);
+    EXPECT_EQ(AddErrorLogTextUtf16(u"lost\n"), -1);
+}
+
 TEST_F(Log, KeepsTextsOfManyThreadsApart) {
     std::vector<std::jthread> threads;
     for (int i = 0; i < 8; ++i) {

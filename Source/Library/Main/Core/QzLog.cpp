@@ -5,6 +5,7 @@
 
 #include "QzChar.h"
 #include "QzLogSystem.h"
+#include "QzStream.h"
 #include "QzThread.h"
 #include "QzWindowSystem.h"
 
@@ -43,7 +44,7 @@ int OpenLogFile() {
     const LibLockGuard guard(logLock);
     if (logOpen || !logEnabled) return 0;
     if (logFolder.empty()) {
-        logFolder = GetLogFolder();
+        logFolder = GetCurrentDir();
         if (!logFolder.ends_with(u'\\') && !logFolder.ends_with(u'/')) logFolder += u'\\';
     }
     CreateLogFile(logFolder + u"Log.txt");

@@ -12,7 +12,6 @@ int OpenLogFile();   // 0
 int CloseLogFile();  // 0
 
 // The system's half. What can't be written is lost.
-std::u16string GetLogFolder();
 void CreateLogFile(const std::u16string& path);
 void AppendLogFile(const std::u16string& text);
 void EndLogFile();
