@@ -114,6 +114,11 @@ TEST_F(ArchiveTest, StreamsSeekLikeFiles) {
         EXPECT_EQ(stream->Read(buffer, 4, 3), 2u);
         EXPECT_EQ(stream->Tell(), 10);
         EXPECT_EQ(stream->Read(buffer, 0, 5), 0u);
+        stream->Seek(0, SeekOrigin::Start);
+        EXPECT_EQ(stream->Read(buffer, 1, 0), 0u);
+        EXPECT_FALSE(stream->Eof());
+        EXPECT_EQ(stream->Read(buffer, SIZE_MAX, SIZE_MAX), 0u);
+        EXPECT_EQ(stream->Tell(), 10);
         EXPECT_TRUE(stream->IsInArchive());
     }
 }

@@ -22,8 +22,7 @@ public:
 
     size_t Read(void* buffer, size_t elementSize, size_t count) override {
         if (elementSize == 0) return 0;
-        const uint64_t size = count > Left() / elementSize ? Left() : elementSize * count;
-        return ReadBytes(buffer, size) / elementSize;
+        return ReadBytes(buffer, count > SIZE_MAX / elementSize ? SIZE_MAX : elementSize * count) / elementSize;
     }
 
 protected:

@@ -14,6 +14,7 @@ int SizedStream::Seek(int64_t offset, SeekOrigin origin) {
 }
 
 size_t SizedStream::ReadBytes(void* buffer, uint64_t size) {
+    if (size == 0) return 0;
     const size_t read = ReadAt(position_, buffer, std::min(size, Left()));
     position_ += read;
     eof_ = read == 0;
@@ -22,8 +23,8 @@ size_t SizedStream::ReadBytes(void* buffer, uint64_t size) {
 
 size_t MemoryStream::Read(void* buffer, size_t elementSize, size_t count) {
     if (elementSize == 0 || count == 0) return 0;
-    const size_t elements = std::min<size_t>(count, Left() / elementSize);
-    return ReadBytes(buffer, elements ? elements * elementSize : Left()) ? std::max<size_t>(elements, 1) : 0;
+    const size_t elements = std::clamp<size_t>(Left() / elementSize, 1, count);
+    return ReadBytes(buffer, elements * elementSize) ? elements : 0;
 }
 
 size_t MemoryStream::ReadAt(uint64_t position, void* buffer, size_t size) {

@@ -39,7 +39,7 @@ protected:
     explicit SizedStream(uint64_t size) : size_(size) {}
     uint64_t Left() const { return size_ - position_; }
 
-    // Reads at the position and moves on. Nothing read is the end.
+    // Reads at the position and moves on. To want bytes and get none is the end.
     size_t ReadBytes(void* buffer, uint64_t size);
     virtual size_t ReadAt(uint64_t position, void* buffer, size_t size) = 0;
 
