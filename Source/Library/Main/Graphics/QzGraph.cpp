@@ -14,12 +14,11 @@ namespace {
 
 // What the settings come to on the back end in use.
 GraphFormat MakeGraphFormat(const GraphCreateSettings& settings) {
-    GraphFormat format{.isBlendImage = settings.blendImage,
-                       .hasAlpha = settings.alphaChannel,
-                       .hasPalette = settings.paletteBits > 0,
-                       .colorBits = settings.paletteBits > 0 ? settings.paletteBits : settings.colorBits};
+    GraphFormat format{
+        .isBlendImage = settings.blendImage, .hasAlpha = settings.alphaChannel, .colorBits = settings.colorBits};
     if (backEnd->Api() == GraphicsApi::Software) {
         format.isRenderTarget = !settings.blendImage;
+        format.hasPalette = settings.palette;
         if (format.colorBits == 0) format.colorBits = GetScreenColorBits();
         return format;
     }
@@ -140,9 +139,6 @@ int CreateDerivedGraphF(const RectF& part, int graph) {
     ShowPart(*derived, parent->source,
              {parent->x + whole.left, parent->y + whole.top, parent->x + whole.right, parent->y + whole.bottom},
              {exact.left + inside.left, exact.top + inside.top, exact.left + inside.right, exact.top + inside.bottom});
-    derived->originX = parent->originX + whole.left;
-    derived->originY = parent->originY + whole.top;
-    derived->reloadData = parent->reloadData;
     derived->isInternal = parent->isInternal;
     derived->isProtected = parent->isProtected;
     return derived->handle;

@@ -31,6 +31,7 @@ struct DeviceObject {
 };
 
 enum class TextureFormat : int;  // see QzTextureFormat.h
+struct GraphReloadData;          // see QzGraphLoad.h
 
 // How a graph's image is stored.
 struct GraphFormat {
@@ -71,9 +72,10 @@ struct GraphSource {
     TextureFormat textureFormat{};
     int width = 0, height = 0;
     uint32_t transparentColor = 0;  // 0xRRGGBB
-    bool restored = false;          // since the device was lost
-    int movie = -1;                 // whose frames it shows
-    MemImg image;                   // software only
+    std::shared_ptr<const GraphReloadData> reloadData;
+    bool restored = false;  // since the device was lost
+    int movie = -1;         // whose frames it shows
+    MemImg image;           // software only
     std::vector<TexturePart> parts;
 };
 
@@ -88,8 +90,6 @@ struct GraphTile {
     const TexturePart* part = nullptr;
 };
 
-struct GraphReloadData;  // what a graph was made from
-
 struct GraphRecord : HandleHeader {
     static constexpr HandleType type = HandleType::Graph;
     ~GraphRecord();
@@ -99,10 +99,8 @@ struct GraphRecord : HandleHeader {
     MemImg image;                  // software: the graph's part of the source
     std::vector<GraphTile> tiles;  // devices
 
-    int x = 0, y = 0;              // in the source
-    RectF exact;                   // likewise, for parts cut between pixels
-    int originX = 0, originY = 0;  // in the picture that it was loaded from
-    std::shared_ptr<const GraphReloadData> reloadData;
+    int x = 0, y = 0;  // in the source
+    RectF exact;       // likewise, for parts cut between pixels
 
     int* lostFlag = nullptr;  // becomes 1 when the graph is deleted
     bool isInternal = false;  // only the end of the graphics takes it
@@ -122,8 +120,8 @@ struct GraphCreateSettings {
     bool floatChannels = false;
     int channelCount = 0;  // 0: an ordinary picture
     int channelBits = 0;
-    int mipLevels = 1;    // -1: down to 1 x 1
-    int paletteBits = 0;  // 0: no palette
+    int mipLevels = 1;     // -1: down to 1 x 1
+    bool palette = false;  // software only
     BlockFormat block = BlockFormat::None;
     int depthBits = 0;
     int multisampleCount = 0;

@@ -14,7 +14,14 @@ public:
     int SetBlendGraph(const GraphRecord* graph) override;
     int SetDrawTarget(const RenderTarget& old) override;
 
+    int ClearDrawTarget(const RECT* area) override;
+    int ReadPixel(int x, int y) override;
     int CreateGraphImage(GraphSource& source) override;
+    int UploadImage(GraphSource& destination, int x, int y, const BaseImage& image, const BaseImage* alphaImage,
+                    const RECT& area, bool colorKeyTransparency) override;
+    bool FillGraph(const GraphRecord& graph, const ColorRGBA& color) override;
+    int CopyGraphArea(const RenderTarget& source, const RECT& area, int x, int y,
+                      const GraphRecord& destination) override;
     int LockDrawTarget(const RenderTarget& target, const RECT& area, BaseImage& view) override;
 
     int ReleaseMaskSurfaces() override;

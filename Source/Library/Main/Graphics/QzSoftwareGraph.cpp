@@ -1,7 +1,21 @@
+#include <algorithm>
+
 #include "QzLog.h"
+#include "QzPixelAccess.h"
 #include "QzSoftwareBackEnd.h"
 
 namespace qz {
+
+namespace {
+
+constexpr uint32_t noIndex = 0xFFFF;
+
+uint32_t PackPixel(MemImgColorType colorType, uint32_t color) {
+    const ColorFormat& format = MemImgGetColorFormat(colorType, false, false);
+    return PackColorForFormat(format, color >> 16 & 0xFF, color >> 8 & 0xFF, color & 0xFF, 0);
+}
+
+}  // namespace
 
 int SoftwareBackEnd::CreateGraphImage(GraphSource& source) {
     const GraphFormat& format = source.format;
@@ -12,12 +26,7 @@ int SoftwareBackEnd::CreateGraphImage(GraphSource& source) {
         options.colorType = bits == 16 ? MemImgColorType::RGB16 : MemImgColorType::RGB32;
         options.palette = format.hasPalette;
         options.alpha = format.hasAlpha;
-        const uint32_t color = source.transparentColor;
-        const ColorFormat& pixels = MemImgGetColorFormat(*options.colorType, false, false);
-        options.transparentColor =
-            format.hasPalette ? 0xFFFF
-                              : PackColorForFormat(pixels, color >> 16 & 0xFF, color >> 8 & 0xFF, color & 0xFF, 0) &
-                                    ~pixels.unused.mask;
+        options.transparentColor = format.hasPalette ? noIndex : PackPixel(*options.colorType, source.transparentColor);
     }
     if (MemImgCreate(source.image, source.width, source.height, options) < 0) {
         return AddErrorLogTextUtf16(format.isBlendImage ? u"ブレンド画像用メモリイメージの作成に失敗しました\n"
@@ -25,6 +34,48 @@ int SoftwareBackEnd::CreateGraphImage(GraphSource& source) {
     }
     MemImgFill(source.image, nullptr, 0);
     return 0;
+}
+
+int SoftwareBackEnd::UploadImage(GraphSource& destination, int x, int y, const BaseImage& image,
+                                 const BaseImage* alphaImage, const RECT& area, bool colorKeyTransparency) {
+    const int result =
+        MemImgCopyFromBaseImage(image, alphaImage, destination.image, area.left, area.top, area.right - area.left,
+                                area.bottom - area.top, x, y, colorKeyTransparency);
+    if (result < 0) return -1;
+    MemImgBase& base = *destination.image.base;
+    if (base.hasPalette && colorKeyTransparency) {
+        const uint32_t colorBits = ~MemImgGetColorFormat(base.colorType, false, false).unused.mask;
+        const uint32_t color = PackPixel(base.colorType, destination.transparentColor) & colorBits;
+        const auto entry = std::ranges::find(base.palette, color);
+        base.transparentColor = entry == base.palette.end() ? noIndex : entry - base.palette.begin();
+    }
+    return 0;
+}
+
+bool SoftwareBackEnd::FillGraph(const GraphRecord& graph, const ColorRGBA& color) {
+    const ColorFormat& format = *graph.image.base->format;
+    MemImgFill(graph.image, nullptr, PackColorForFormat(format, color.red, color.green, color.blue, color.alpha));
+    return true;
+}
+
+int SoftwareBackEnd::CopyGraphArea(const RenderTarget& source, const RECT& area, int x, int y,
+                                   const GraphRecord& destination) {
+    return MemImgCopy(destination.image, GetSoftwareImage(source.graph), &area, x, y) < 0 ? -1 : 0;
+}
+
+int SoftwareBackEnd::ClearDrawTarget(const RECT* area) {
+    const MemImg& image = GetSoftwareImage(drawState.targets[0].graph);
+    if (!image.base) return -1;
+    const ColorRGBA& color = drawState.background;
+    MemImgFill(image, area, PackColorForFormat(*image.base->format, color.red, color.green, color.blue, color.alpha));
+    return 0;
+}
+
+int SoftwareBackEnd::ReadPixel(int x, int y) {
+    const MemImg& image = GetSoftwareImage(drawState.targets[0].graph);
+    if (x < 0 || y < 0 || x >= image.width || y >= image.height) return -1;
+    const int bytes = image.base->format->bytesPerPixel;
+    return static_cast<int>(LoadPixel(image.Row(y) + x * bytes, bytes));
 }
 
 int SoftwareBackEnd::LockDrawTarget(const RenderTarget& target, const RECT& area, BaseImage& view) {

@@ -76,7 +76,6 @@ TextureFormat ChooseTextureFormat(const GraphFormat& format) {
     if (format.channelCount == 2) {
         return format.floatChannels ? ByBits(bits, 32, Rg16F, Rg32F) : ByBits(bits, 16, Rg8, Rg16);
     }
-    if (format.hasPalette) return None;
     if (format.floatChannels) return ByBits(bits, 32, Rgba16F, Rgba32F);
     if (format.channelBits > 8) return Rgba16;
 

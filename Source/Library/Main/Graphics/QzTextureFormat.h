@@ -6,7 +6,6 @@
 namespace qz {
 
 enum class TextureFormat : int {
-    None,  // palettes: no device keeps them
     R5G6B5,
     X8R8G8B8,
     A4R4G4B4,

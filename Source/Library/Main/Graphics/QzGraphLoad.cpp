@@ -1,0 +1,178 @@
+#include "QzGraphLoad.h"
+
+#include <algorithm>
+
+#include "QzChar.h"
+#include "QzGraph.h"
+#include "QzGraphicsBackEnd.h"
+#include "QzLog.h"
+#include "QzStream.h"
+#include "QzWindowSystem.h"
+
+namespace qz {
+
+namespace {
+
+GraphReloadData DescribeSource(const ImageSource& source, const ImageSource* alphaSource,
+                               const GraphCreateSettings& settings) {
+    GraphReloadData data{.loadAlphaFile = settings.loadAlphaFile,
+                         .colorKeyTransparency = settings.colorKeyTransparency};
+    if (source.fromMemory) {
+        data.bytes.assign(source.memory.begin(), source.memory.end());
+        if (alphaSource) data.alphaBytes.assign(alphaSource->memory.begin(), alphaSource->memory.end());
+    } else {
+        data.fileName = MakeFullPath(source.fileName);
+    }
+    return data;
+}
+
+int LoadGraph(const ImageSource& source, const ImageSource* alphaSource, const GraphCreateSettings& settings) {
+    if (!graphicsSystem.running) return -1;
+    WaitWhileInactive();
+    GraphPicture picture;
+    if (LoadGraphPicture(source, alphaSource, settings.loadAlphaFile, picture) < 0) {
+        if (!source.fromMemory && !StreamOpen(source.fileName)) {
+            return AddErrorLogFormatUtf16(u"画像ファイル %s がありません", source.fileName.c_str());
+        }
+        return MakeGraphFromMovie(source);
+    }
+    const int graph = MakeGraphFromPicture(settings, picture.image, picture.Alpha());
+    if (graph >= 0) KeepReloadData(graph, DescribeSource(source, alphaSource, settings));
+    return graph;
+}
+
+int ReloadGraph(const ImageSource& source, const ImageSource* alphaSource, int graph) {
+    WaitWhileInactive();
+    const GraphRecord* record = LookupGraph(graph);
+    GraphPicture picture;
+    if (!record || LoadGraphPicture(source, alphaSource, newGraphSettings.loadAlphaFile, picture) < 0) return -1;
+    const BaseImage& image = picture.image;
+    if (image.width != record->width || image.height != record->height) return -1;
+    if (TransferBaseImageToGraph({0, 0, image.width, image.height}, 0, 0, graph, image, picture.Alpha(),
+                                 newGraphSettings.colorKeyTransparency) < 0) {
+        return -1;
+    }
+    KeepReloadData(graph, DescribeSource(source, alphaSource, newGraphSettings));
+    return 0;
+}
+
+// For the loads from memory, where an empty alpha picture means none.
+template <class Load>
+int WithAlphaSource(std::span<const uint8_t> alphaImage, Load load) {
+    if (alphaImage.empty()) return load(nullptr);
+    const ImageSource alphaSource(alphaImage);
+    return load(&alphaSource);
+}
+
+bool CanKeepPalette(const GraphCreateSettings& settings, const BaseImage& image, const BaseImage* alphaImage) {
+    return settings.keepPalette && !alphaImage && image.format.HasPalette() && !image.format.HasAlpha();
+}
+
+}  // namespace
+
+int LoadGraphPicture(const ImageSource& source, const ImageSource* alphaSource, bool loadAlphaFile,
+                     GraphPicture& picture) {
+    const bool wantsAlpha = alphaSource || (loadAlphaFile && !source.fromMemory);
+    if (LoadImageWithAlphaFile(source, alphaSource, picture.image, wantsAlpha ? &picture.alphaImage : nullptr) < 0) {
+        return -1;
+    }
+    const BaseImage* alpha = picture.Alpha();
+    return alpha && (alpha->width != picture.image.width || alpha->height != picture.image.height) ? -1 : 0;
+}
+
+int MakeGraphFromPicture(const GraphCreateSettings& settings, const BaseImage& image, const BaseImage* alphaImage) {
+    if (!graphicsSystem.running) return -1;
+    GraphCreateSettings taken = settings;
+    taken.alphaChannel = image.format.HasAlpha() || alphaImage;
+    taken.palette = CanKeepPalette(settings, image, alphaImage);
+    taken.block = image.format.block;
+    taken.cubeMap = image.cubeFaces == 6;
+    taken.mipLevels = std::max(image.mipLevels, 1);
+    if (image.format.channelCount > 0) {
+        taken.channelCount = image.format.channelCount;
+        taken.channelBits = image.format.channelBits;
+        taken.floatChannels = image.format.floatChannels;
+    }
+    const int graph = MakeGraphWithSettings(taken, image.width, image.height);
+    if (graph < 0) return -1;
+    if (TransferToImage(*LookupGraph(graph)->source, {0, 0, image.width, image.height}, 0, 0, image, alphaImage,
+                        settings.colorKeyTransparency) < 0) {
+        ReleaseHandle(graph);
+        return -1;
+    }
+    return graph;
+}
+
+void KeepReloadData(int graph, GraphReloadData data) {
+    GraphSource& source = *LookupGraph(graph)->source;
+    if (source.format.isTexture) source.reloadData = std::make_shared<const GraphReloadData>(std::move(data));
+}
+
+int LoadGraphFile(const char* path) { return LoadGraph(NarrowToWide(path), nullptr, newGraphSettings); }
+int ReloadGraphFile(const char* path, int graph) { return ReloadGraph(NarrowToWide(path), nullptr, graph); }
+
+int LoadBlendImageGraph(const char* path) {
+    GraphCreateSettings settings = newGraphSettings;
+    settings.blendImage = true;
+    settings.loadAlphaFile = false;
+    return LoadGraph(NarrowToWide(path), nullptr, settings);
+}
+
+int CreateGraphFromImageInMemory(std::span<const uint8_t> image, std::span<const uint8_t> alphaImage) {
+    return WithAlphaSource(alphaImage,
+                           [&](const ImageSource* alpha) { return LoadGraph(image, alpha, newGraphSettings); });
+}
+
+int RecreateGraphFromImageInMemory(std::span<const uint8_t> image, int graph, std::span<const uint8_t> alphaImage) {
+    return WithAlphaSource(alphaImage, [&](const ImageSource* alpha) { return ReloadGraph(image, alpha, graph); });
+}
+
+int CreateDivGraphFromImageInMemory(std::span<const uint8_t> image, int columns, int rows, int cellWidth,
+                                    int cellHeight, std::span<int> graphs) {
+    const int64_t count = static_cast<int64_t>(graphs.size());
+    if (count == 0 || columns < 1 || rows < 1 || cellWidth < 1 || cellHeight < 1 || int64_t{columns} * rows < count) {
+        return -1;
+    }
+    const int whole = CreateGraphFromImageInMemory(image);
+    const GraphRecord* record = LookupGraph(whole);
+    if (!record) return -1;
+
+    const int64_t usedColumns = std::min<int64_t>(columns, count), usedRows = (count + columns - 1) / columns;
+    const bool fits = usedColumns * cellWidth <= record->width && usedRows * cellHeight <= record->height;
+    if (!fits) {
+        AddErrorLogTextUtf16(
+            u"グラフィックの分割に失敗しました。分割後の総サイズが分割元の画像よりも大きい指定になってしまっています。 "
+            u"in "
+            u"CreateDivGraphFromGraphImage\n");
+    }
+    size_t made = 0;
+    for (; fits && made < graphs.size(); ++made) {
+        const int column = static_cast<int>(made) % columns, row = static_cast<int>(made) / columns;
+        graphs[made] = CreateDerivedGraph(column * cellWidth, row * cellHeight, cellWidth, cellHeight, whole);
+        if (graphs[made] < 0) {
+            AddErrorLogTextUtf16(u"グラフィックの分割に失敗しました in CreateDivGraphFromGraphImage\n");
+            break;
+        }
+    }
+    ReleaseHandle(whole);
+    if (made == graphs.size()) return 0;
+    for (int& graph : graphs.first(made)) ReleaseHandle(graph);
+    return -1;
+}
+
+int MakeGraphFromBaseImage(const BaseImage& image, const BaseImage* alphaImage) {
+    WaitWhileInactive();
+    return MakeGraphFromPicture(newGraphSettings, image, alphaImage);
+}
+
+int EnableAlphaImageFileLoad(bool enable) {
+    newGraphSettings.loadAlphaFile = enable;
+    return 0;
+}
+
+int EnablePaletteGraphs(bool enable) {
+    newGraphSettings.keepPalette = enable;
+    return 0;
+}
+
+}  // namespace qz

@@ -1,0 +1,135 @@
+#include <algorithm>
+
+#include "QzGraph.h"
+#include "QzGraphLoad.h"
+#include "QzGraphicsBackEnd.h"
+#include "QzGraphicsState.h"
+#include "QzLog.h"
+#include "QzPixelMath.h"
+#include "QzRect.h"
+
+// Pixels that go to draw targets and graphs without being drawn, and back.
+namespace qz {
+
+namespace {
+
+bool Contains(const SIZE& size, const RECT& area) {
+    return !IsEmptyRect(area) && area.left >= 0 && area.top >= 0 && area.right <= size.cx && area.bottom <= size.cy;
+}
+
+// Whether the rectangle still lies within an image of that size when its corner comes to (x, y).
+bool Fits(const RECT& area, int x, int y, int width, int height) {
+    return x >= 0 && y >= 0 && int64_t{x} + area.right - area.left <= width &&
+           int64_t{y} + area.bottom - area.top <= height;
+}
+
+bool CoversItsImage(const GraphRecord& graph) {
+    return graph.width == graph.source->width && graph.height == graph.source->height;
+}
+
+}  // namespace
+
+int TransferToImage(GraphSource& destination, const RECT& area, int x, int y, const BaseImage& image,
+                    const BaseImage* alphaImage, bool colorKeyTransparency) {
+    if (destination.format.isCubeMap != (image.cubeFaces == 6)) return -1;
+    const auto expanded = [&](const BaseImage* picture, std::optional<BaseImage>& copy) -> const BaseImage* {
+        if (!picture || !backEnd->NeedsExpansion(destination, picture->format.block)) return picture;
+        copy = ExpandedDxtCopy(*picture);
+        return copy ? &*copy : nullptr;
+    };
+    std::optional<BaseImage> imageCopy, alphaCopy;
+    const BaseImage* source = expanded(&image, imageCopy);
+    const BaseImage* alphaSource = expanded(alphaImage, alphaCopy);
+    if (!source || (alphaImage && !alphaSource)) {
+        return AddErrorLogTextUtf16(u"標準イメージ用のメモリ確保に失敗しました\n");
+    }
+    return backEnd->UploadImage(destination, x, y, *source, alphaSource, area, colorKeyTransparency);
+}
+
+int TransferBaseImageToGraph(const RECT& area, int x, int y, int graph, const BaseImage& image,
+                             const BaseImage* alphaImage, bool colorKeyTransparency) {
+    const GraphRecord* record = LookupGraph(graph);
+    if (!graphicsSystem.running || !record) return -1;
+    // What lies before the graph's corner or beyond its edges stays out.
+    RECT copied = area;
+    ClipRectToBounds(copied, {0, 0, image.width, image.height});
+    const int64_t moveX = int64_t{x} - area.left, moveY = int64_t{y} - area.top;
+    const auto limit = [](int64_t edge, int size) { return static_cast<int>(std::clamp<int64_t>(edge, 0, size)); };
+    ClipRectToBounds(copied, {limit(-moveX, image.width), limit(-moveY, image.height),
+                              limit(record->width - moveX, image.width), limit(record->height - moveY, image.height)});
+    if (IsEmptyRect(copied)) return 0;
+    return TransferToImage(*record->source, copied, static_cast<int>(record->x + copied.left + moveX),
+                           static_cast<int>(record->y + copied.top + moveY), image, alphaImage, colorKeyTransparency);
+}
+
+int TransferBitmapToGraph(const BaseImage& image, int x, int y, int graph) {
+    const bool colorKey = newGraphSettings.colorKeyTransparency;
+    if (TransferBaseImageToGraph({0, 0, image.width, image.height}, x, y, graph, image, nullptr, colorKey) < 0) {
+        return -1;
+    }
+    const GraphRecord* record = LookupGraph(graph);
+    if (!record->source->format.isTexture) return 0;
+    GraphReloadData data{.colorKeyTransparency = colorKey, .x = record->x + x, .y = record->y + y};
+    if (CloneBaseImage(image, data.picture.image) < 0) return -1;
+    KeepReloadData(graph, std::move(data));
+    return 0;
+}
+
+int CopyGraphArea(const RenderTarget& source, const RECT& area, int x, int y, int destination) {
+    const GraphRecord* record = LookupGraph(destination);
+    const auto size = FindTargetSize(source);
+    if (!record || !size || !Contains(*size, area) || !Fits(area, x, y, record->width, record->height)) return -1;
+    return backEnd->CopyGraphArea(source, area, x, y, *record);
+}
+
+int CaptureDrawTargetToGraph(int x1, int y1, int x2, int y2, int graph) {
+    const GraphRecord* record = LookupGraph(graph);
+    if (!record || record->width != int64_t{x2} - x1 || record->height != int64_t{y2} - y1) return -1;
+    return CopyGraphArea(drawState.targets[0], {x1, y1, x2, y2}, 0, 0, graph);
+}
+
+int CopyDrawTargetToBaseImage(int x1, int y1, int x2, int y2, BaseImage& image, int x, int y) {
+    const RECT area{x1, y1, x2, y2};
+    BaseImage view;
+    if (!Fits(area, x, y, image.width, image.height) || LockDrawTargetPixels(area, view) < 0) return -1;
+    const int result = ConvertPixelFormatRect(image, x, y, view, {0, 0, view.width, view.height});
+    UnlockDrawTargetPixels();
+    return result < 0 ? -1 : 0;
+}
+
+int ClearDrawTarget(const RECT* area) {
+    return backEnd->ClearDrawTarget(area && area->left >= 0 && area->top >= 0 ? area : nullptr);
+}
+
+int FillGraphColor(int graph, int red, int green, int blue, int alpha) {
+    const GraphRecord* record = LookupGraph(graph);
+    return record ? FillGraphRect(graph, 0, 0, record->width, record->height, red, green, blue, alpha) : -1;
+}
+
+int FillGraphRect(int graph, int x, int y, int width, int height, int red, int green, int blue, int alpha) {
+    const GraphRecord* record = LookupGraph(graph);
+    if (!record || width < 1 || height < 1 || !Fits({0, 0, width, height}, x, y, record->width, record->height)) {
+        return -1;
+    }
+    const ColorRGBA color{ClampByte(red), ClampByte(green), ClampByte(blue), ClampByte(alpha)};
+    const bool whole = width == record->width && height == record->height;
+    if (whole && CoversItsImage(*record) && backEnd->FillGraph(*record, color)) return 0;
+
+    const GraphFormat& format = record->source->format;
+    if (format.isTexture && format.isRenderTarget && CoversItsImage(*record)) {
+        const DrawStateSnapshot saved = SaveDrawState();
+        if (SelectDrawTarget(graph) < 0) return -1;
+        const RECT area{x, y, x + width, y + height};
+        drawState.background = color;
+        backEnd->ClearDrawTarget(&area);
+        return RestoreDrawState(saved);
+    }
+
+    BaseImage image;
+    if (CreateBaseImageARGB8(width, height, image) < 0) return -1;
+    // Software knows no transparency in parts of graphs.
+    FillBaseImage(image, color.red, color.green, color.blue, format.isTexture ? color.alpha : 255);
+    return TransferBaseImageToGraph({0, 0, width, height}, x, y, graph, image);
+}
+
+}  // namespace qz

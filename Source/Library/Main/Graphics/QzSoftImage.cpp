@@ -1,0 +1,40 @@
+#include "QzGraph.h"
+#include "QzGraphLoad.h"
+
+namespace qz {
+
+int RegisterSoftImageType() { return RegisterHandleType<SoftImageRecord>(8192, u"SoftImage"); }
+int UnregisterSoftImageType() { return UnregisterHandleType(HandleType::SoftImage); }
+
+int MakeSoftImageXRGB8(int width, int height) {
+    BaseImage image;
+    if (CreateBaseImageXRGB8(width, height, image) < 0) return -1;
+    SoftImageRecord* record = FindHandleRecord<SoftImageRecord>(NewHandle(HandleType::SoftImage));
+    if (!record) return -1;
+    record->image = std::move(image);
+    return record->handle;
+}
+
+int CaptureDrawTargetToSoftImage(int x1, int y1, int x2, int y2, int softImage) {
+    SoftImageRecord* record = FindHandleRecord<SoftImageRecord>(softImage);
+    return record ? CopyDrawTargetToBaseImage(x1, y1, x2, y2, record->image) : -1;
+}
+
+int MakeGraphFromSoftImageHandle(int softImage) {
+    const SoftImageRecord* record = FindHandleRecord<SoftImageRecord>(softImage);
+    if (!record) return -1;
+    const int graph = MakeGraphFromBaseImage(record->image);
+    GraphReloadData data;
+    if (graph >= 0 && LookupGraph(graph)->source->format.isTexture &&
+        CloneBaseImage(record->image, data.picture.image) == 0) {
+        KeepReloadData(graph, std::move(data));
+    }
+    return graph;
+}
+
+int DeleteSoftImageHandle(int softImage) {
+    return FindHandleRecord<SoftImageRecord>(softImage) ? ReleaseHandle(softImage) : -1;
+}
+int DeleteAllSoftImageHandles() { return ReleaseHandlesOfType(HandleType::SoftImage); }
+
+}  // namespace qz
