@@ -8,7 +8,7 @@
 #include "QzMemImgSpanFunctions.h"
 
 #pragma GCC target("avx2")
-#define SPAN_ROWS_FOR_AVX2
+#define SPAN_VECTOR_BYTES 32
 #include "QzMemImgSpanLoops.h"
 
 namespace qz {

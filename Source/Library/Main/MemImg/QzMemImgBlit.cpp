@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstring>
 #include <vector>
 
 #include "QzMemImg.h"
@@ -67,16 +68,27 @@ void MemImgBlitScaled(const MemImg& destination, const MemImg& source, const REC
     const ScaledSide across(rect.left, rect.right, source.width), down(rect.top, rect.bottom, source.height);
     std::vector<int> columns(width);
     for (int i = 0; i < width; ++i) columns[i] = across.SourceOf(visible.left + i);
-    std::vector<uint8_t> pixels(static_cast<size_t>(width) * pixelBytes), weights(blendImage ? width : 0);
+    std::vector<uint8_t> fetched(static_cast<size_t>(width) * pixelBytes), weights(blendImage ? width : 0);
     int fetchedRow = -1;
     for (int y = visible.top; y < visible.bottom; ++y) {
-        if (const int row = down.SourceOf(y); row != fetchedRow) {
-            FetchColumns(pixels.data(), pixelBytes, source.Row(row), columns.data(), width);
+        const int row = down.SourceOf(y);
+        uint8_t* line = destination.Pixel(visible.left, y);
+        if (painter.JustCopies()) {
+            if (row == fetchedRow) {
+                std::memcpy(line, line - destination.base->pitch, fetched.size());
+            } else {
+                FetchColumns(line, pixelBytes, source.Row(row), columns.data(), width);
+            }
+            fetchedRow = row;
+            continue;
+        }
+        if (row != fetchedRow) {
+            FetchColumns(fetched.data(), pixelBytes, source.Row(row), columns.data(), width);
             if (blendImage) FetchColumns(weights.data(), 1, blendImage->Row(row), columns.data(), width);
             fetchedRow = row;
         }
-        painter.Paint({.destination = destination.Pixel(visible.left, y),
-                       .source = pixels.data(),
+        painter.Paint({.destination = line,
+                       .source = fetched.data(),
                        .weights = blendImage ? weights.data() : nullptr,
                        .width = width});
     }

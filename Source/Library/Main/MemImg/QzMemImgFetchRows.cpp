@@ -6,6 +6,7 @@ namespace {
 
 template <class Pixel>
 void FetchColumns(Pixel* to, const Pixel* row, const int* columns, int count) {
+#pragma GCC unroll 8
     for (int i = 0; i < count; ++i) to[i] = row[columns[i]];
 }
 

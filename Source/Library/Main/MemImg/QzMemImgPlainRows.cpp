@@ -1,3 +1,4 @@
+#define SPAN_VECTOR_BYTES 16
 #include "QzMemImgSpanLoops.h"
 
 namespace qz {

@@ -49,13 +49,17 @@ uint32_t BrightenedColor(const MemImg& destination, uint32_t color, int fullBrig
     return result;
 }
 
+SpanPainter::SpanPainter(const MemImg& destination)
+    : pixelBytes_(destination.base->colorType == MemImgColorType::RGB16 ? 2 : 4) {}
+
 SpanPainter::SpanPainter(const MemImg& destination, const MemImg& source, bool transparent, const MemImg* blendImage,
-                         const SpanCopyRules& rules) {
+                         const SpanCopyRules& rules)
+    : SpanPainter(destination) {
     const MemImgBase &to = *destination.base, &from = *source.base;
     if (to.colorType != from.colorType || !HasColors(to) || to.hasPalette) return;
-    if (to.hasAlpha && !(rules.ontoAlpha && to.colorType == MemImgColorType::RGB32)) return;
+    if (to.hasAlpha && !(rules.ontoAlpha && pixelBytes_ == 4)) return;
     if (blendImage && !Covers(*blendImage, source)) return;
-    if (!ChooseOperation(to.colorType, from.hasPalette)) return;
+    if (!ChooseOperation(from.hasPalette)) return;
 
     const uint32_t bright = MemImgGetDrawState().bright & white;
     settings_.brightened = bright != white;
@@ -63,34 +67,33 @@ SpanPainter::SpanPainter(const MemImg& destination, const MemImg& source, bool t
     const bool modified = settings_.brightened || settings_.inverted || blendImage;
 
     sourceBytes_ = from.pixelBytes;
-    transparent = transparent && from.usesTransparentColor;
+    settings_.transparent = transparent && from.usesTransparentColor;
     bool weighsAlpha = from.hasAlpha;
     if (from.hasPalette) {
-        TakePalette(from, transparent);
-    } else if (!from.hasAlpha) {
-        settings_.keyed = transparent && (sourceBytes_ == 4 || from.transparentColor <= 0xFFFF);
+        TakePalette(from);
+    } else if (from.hasAlpha) {
+        settings_.drawsEmpty = operation_ == SpanOperation::Multiply && !rules.emptyStaysOut;
+        if (rules.alphaAsItStands && operation_ == SpanOperation::Copy && !modified && !settings_.transparent) {
+            weighsAlpha = false;
+            dropsAlpha_ = sourceBytes_ != pixelBytes_;
+        }
+    } else {
         settings_.key = from.transparentColor;
-    } else if (transparent) {
-        settings_.opaqueAbove = 254;
-        settings_.skippedBelow = operation_ != SpanOperation::Multiply || rules.emptyStaysOut;
-    } else if (rules.alphaAsItStands && operation_ == SpanOperation::Copy && !modified) {
-        settings_.opaqueAbove = -1;
-        weighsAlpha = sourceBytes_ != to.pixelBytes;
+        if (sourceBytes_ == 2 && settings_.key > 0xFFFF) settings_.transparent = false;
     }
-    ChooseFunction(to.colorType, weighsAlpha, modified);
+    ChooseFunction(weighsAlpha, modified);
 }
 
-SpanPainter::SpanPainter(const MemImg& destination, uint32_t color) {
+SpanPainter::SpanPainter(const MemImg& destination, uint32_t color) : SpanPainter(destination) {
     const MemImgBase& to = *destination.base;
-    if (!HasColors(to) || to.hasPalette || !ChooseOperation(to.colorType, false)) return;
-    const size_t bytes = to.colorType == MemImgColorType::RGB16 ? 2 : 4;
-    for (size_t i = 0; i < solidSourceBytes; i += bytes) std::memcpy(color_ + i, &color, bytes);
+    if (!HasColors(to) || to.hasPalette || !ChooseOperation(false)) return;
+    for (size_t i = 0; i < solidSourceBytes; i += pixelBytes_) std::memcpy(color_ + i, &color, pixelBytes_);
     settings_.solid = true;
-    ChooseFunction(to.colorType, false, settings_.inverted != 0);
+    ChooseFunction(false, settings_.inverted != 0);
 }
 
 // False when nothing is to be drawn. `writesAtZero`: subtracting nothing still changes the lowest bits.
-bool SpanPainter::ChooseOperation(MemImgColorType colorType, bool writesAtZero) {
+bool SpanPainter::ChooseOperation(bool writesAtZero) {
     const MemImgDrawState& state = MemImgGetDrawState();
     const int parameter = state.blendParameter;
     settings_.parameter = static_cast<uint8_t>(parameter);
@@ -112,7 +115,7 @@ bool SpanPainter::ChooseOperation(MemImgColorType colorType, bool writesAtZero) 
             return true;
         case BlendMode::InvertedAlpha:
             operation_ = SpanOperation::Move;
-            settings_.inverted = colorType == MemImgColorType::RGB16 ? 0xFFFF : white;
+            settings_.inverted = pixelBytes_ == 2 ? 0xFFFF : white;
             return true;
         case BlendMode::MultiplyByParameter:
             operation_ = SpanOperation::MoveToProduct;
@@ -122,29 +125,45 @@ bool SpanPainter::ChooseOperation(MemImgColorType colorType, bool writesAtZero) 
     }
 }
 
-void SpanPainter::ChooseFunction(MemImgColorType colorType, bool alpha, bool modified) {
-    const SpanFunctionSet& set = __builtin_cpu_supports("avx2") ? avx2SpanFunctions : plainSpanFunctions;
-    const bool is16Bit = colorType == MemImgColorType::RGB16;
-    pixelBytes_ = is16Bit ? 2 : 4;
-    function_ = (is16Bit ? set.rgb16 : set.rgb32)[static_cast<size_t>(operation_)][alpha][modified];
+void SpanPainter::ChooseFunction(bool alpha, bool modified) {
+    const SpanFunctionSet& set = __builtin_cpu_supports("avx512bw") ? avx512SpanFunctions
+                                 : __builtin_cpu_supports("avx2")   ? avx2SpanFunctions
+                                                                    : plainSpanFunctions;
+    const bool converts = hasPalette_ || dropsAlpha_;
+    justCopies_ = operation_ == SpanOperation::Copy && !alpha && !modified && !settings_.transparent &&
+                  !settings_.solid && !converts;
+    function_ = (pixelBytes_ == 2 ? set.rgb16 : set.rgb32)[static_cast<size_t>(operation_)][alpha][modified];
 }
 
 // Indices are turned into pixels before they are drawn. The transparent one becomes a colour that no other has.
-void SpanPainter::TakePalette(const MemImgBase& source, bool transparent) {
+void SpanPainter::TakePalette(const MemImgBase& source) {
     hasPalette_ = true;
     std::ranges::copy(source.palette, palette_);
-    settings_.keyed = transparent && source.transparentColor < std::size(palette_);
-    if (!settings_.keyed) return;
+    if (source.transparentColor >= std::size(palette_)) settings_.transparent = false;
+    if (!settings_.transparent) return;
     while (std::ranges::find(source.palette, settings_.key) != source.palette.end()) ++settings_.key;
     palette_[source.transparentColor] = settings_.key;
 }
 
 void SpanPainter::Paint(SpanRows rows) const {
     if (settings_.solid) rows.source = color_;
-    if (hasPalette_ || rows.weights) {
+    if (justCopies_) {
+        CopyRows(rows);
+    } else if (hasPalette_ || dropsAlpha_ || rows.weights) {
         PaintConverted(rows);
     } else {
         function_(settings_, rows);
+    }
+}
+
+void SpanPainter::CopyRows(const SpanRows& rows) const {
+    const ptrdiff_t rowBytes = ptrdiff_t{rows.width} * pixelBytes_;
+    if (rows.destinationPitch == rowBytes && rows.sourcePitch == rowBytes) {
+        std::memcpy(rows.destination, rows.source, rowBytes * rows.height);
+        return;
+    }
+    for (int y = 0; y < rows.height; ++y) {
+        std::memcpy(rows.destination + y * rows.destinationPitch, rows.source + y * rows.sourcePitch, rowBytes);
     }
 }
 
@@ -159,6 +178,9 @@ void SpanPainter::PaintConverted(const SpanRows& rows) const {
                           .width = std::min(atOnce, rows.width - x)};
             if (hasPalette_) {
                 MapIndexRow(palette_, pixels, pixelBytes_, part.source, part.width);
+                part.source = pixels;
+            } else if (dropsAlpha_) {
+                MoveBitsRow({.moves = {{.mask = 0xFFFF}}}, pixels, pixelBytes_, part.source, sourceBytes_, part.width);
                 part.source = pixels;
             }
             if (rows.weights) {

@@ -12,17 +12,18 @@ inline constexpr size_t spanOperationCount = 6;
 
 // What holds for all pixels of one draw.
 struct SpanSettings {
-    uint32_t inverted = 0;      // bits that are turned over in the source's colours
-    bool brightened = false;    // the source's channels are multiplied by
-    uint8_t bright[3] = {};     // these, blue first
-    uint8_t parameter = 0;      // how much the operation does; Copy and Multiply don't ask
-    bool keyed = false;         // of sources without alpha, pixels
-    uint32_t key = 0;           // of this colour are left out
-    int16_t skippedBelow = 0;   // of sources with alpha, pixels below this alpha are left out
-    int16_t opaqueAbove = 255;  // and pixels above this one aren't weighed by it
-    bool solid = false;         // the source is one colour, repeated over `solidSourceBytes`
+    uint32_t inverted = 0;    // bits that are turned over in the source's colours
+    bool brightened = false;  // the source's channels are multiplied by
+    uint8_t bright[3] = {};   // these, blue first
+    uint8_t parameter = 0;    // how much the operation does; Copy and Multiply don't ask
+    // Leaves out pixels: of sources with alpha those of alpha 0, and doesn't weigh those of 255 by it; of others those
+    // of the colour `key`.
+    bool transparent = false;
+    uint32_t key = 0;
+    bool drawsEmpty = false;  // pixels of alpha 0 aren't left out after all
+    bool solid = false;       // the source is one colour, repeated over `solidSourceBytes`
 };
-inline constexpr size_t solidSourceBytes = 32;
+inline constexpr size_t solidSourceBytes = 64;
 
 // Pixels that meet.
 struct SpanRows {
@@ -45,5 +46,6 @@ struct SpanFunctionSet {
 // For every processor that the program runs on, and with the same results sooner for newer ones.
 extern const SpanFunctionSet plainSpanFunctions;
 extern const SpanFunctionSet avx2SpanFunctions;
+extern const SpanFunctionSet avx512SpanFunctions;
 
 }  // namespace qz

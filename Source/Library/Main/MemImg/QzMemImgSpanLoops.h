@@ -1,5 +1,6 @@
-// The loops behind QzMemImgSpanFunctions.h. Two source files include this one, each for its kind of processor, and so
-// every function here exists twice. Channels are worked on in lanes of 16 bits, as many at once as a register holds.
+// The loops behind QzMemImgSpanFunctions.h. Several source files include this one, each for its kind of processor and
+// with the size of its registers as SPAN_VECTOR_BYTES, and so every function here exists that many times. Channels are
+// worked on in lanes of 16 bits, as many at once as a register holds.
 #pragma once
 
 #include <immintrin.h>
@@ -13,31 +14,30 @@
 namespace qz {
 namespace {
 
-#ifdef SPAN_ROWS_FOR_AVX2
-constexpr size_t vectorBytes = 32;
-#else
-constexpr size_t vectorBytes = 16;
-#endif
-typedef uint32_t Words __attribute__((vector_size(vectorBytes)));
-typedef int32_t SignedWords __attribute__((vector_size(vectorBytes)));
-typedef uint16_t Lanes __attribute__((vector_size(vectorBytes)));
-typedef int16_t SignedLanes __attribute__((vector_size(vectorBytes)));
+typedef uint32_t Words __attribute__((vector_size(SPAN_VECTOR_BYTES)));
+typedef int32_t SignedWords __attribute__((vector_size(SPAN_VECTOR_BYTES)));
+typedef uint16_t Lanes __attribute__((vector_size(SPAN_VECTOR_BYTES)));
+typedef int16_t SignedLanes __attribute__((vector_size(SPAN_VECTOR_BYTES)));
 
-// The upper 16 bits of the products.
-#ifdef SPAN_ROWS_FOR_AVX2
+inline Lanes InAllLanes(int value) { return Lanes{} + static_cast<uint16_t>(value); }
+
+// MultiplyHigh: the upper 16 bits of the products. AllEmpty and AllOpaque: whether all lanes are 0, or 255; they hold
+// bytes.
+#if SPAN_VECTOR_BYTES == 64
+inline Lanes MultiplyHigh(Lanes a, Lanes b) { return (Lanes)_mm512_mulhi_epu16((__m512i)a, (__m512i)b); }
+inline Lanes MultiplyHighSigned(Lanes a, Lanes b) { return (Lanes)_mm512_mulhi_epi16((__m512i)a, (__m512i)b); }
+inline bool AllEmpty(Lanes alpha) { return _mm512_test_epi16_mask((__m512i)alpha, (__m512i)alpha) == 0; }
+inline bool AllOpaque(Lanes alpha) { return _mm512_cmpneq_epi16_mask((__m512i)alpha, _mm512_set1_epi16(255)) == 0; }
+#elif SPAN_VECTOR_BYTES == 32
 inline Lanes MultiplyHigh(Lanes a, Lanes b) { return (Lanes)_mm256_mulhi_epu16((__m256i)a, (__m256i)b); }
 inline Lanes MultiplyHighSigned(Lanes a, Lanes b) { return (Lanes)_mm256_mulhi_epi16((__m256i)a, (__m256i)b); }
-template <class Vector>
-bool AllBitsSet(Vector mask) {
-    return _mm256_movemask_epi8((__m256i)mask) == -1;
-}
+inline bool AllEmpty(Lanes alpha) { return _mm256_testz_si256((__m256i)alpha, (__m256i)alpha); }
+inline bool AllOpaque(Lanes alpha) { return _mm256_testc_si256((__m256i)alpha, _mm256_set1_epi16(255)); }
 #else
 inline Lanes MultiplyHigh(Lanes a, Lanes b) { return (Lanes)_mm_mulhi_epu16((__m128i)a, (__m128i)b); }
 inline Lanes MultiplyHighSigned(Lanes a, Lanes b) { return (Lanes)_mm_mulhi_epi16((__m128i)a, (__m128i)b); }
-template <class Vector>
-bool AllBitsSet(Vector mask) {
-    return _mm_movemask_epi8((__m128i)mask) == 0xFFFF;
-}
+inline bool AllEmpty(Lanes alpha) { return _mm_movemask_epi8((__m128i)(alpha == 0)) == 0xFFFF; }
+inline bool AllOpaque(Lanes alpha) { return _mm_movemask_epi8((__m128i)(alpha == 255)) == 0xFFFF; }
 #endif
 
 template <class Vector>
@@ -48,22 +48,6 @@ Vector Load(const void* from) {
 }
 
 inline Lanes DivideBy255(Lanes x) { return (x + 1 + (x >> 8)) >> 8; }
-
-// A share of up to 65536 parts of 65536, the whole.
-struct Weight {
-    Lanes part;
-    Lanes whole;  // all bits, and a part of 0, for the whole
-};
-
-// Both round down. The way may be negative.
-inline Lanes Weigh(Lanes value, const Weight& weight) {
-    return MultiplyHigh(value, weight.part) + (value & weight.whole);
-}
-inline Lanes WeighWay(Lanes way, const Weight& weight) {
-    // The multiplication takes parts from 32768 on for negative ones, 65536 too low.
-    const Lanes added = weight.whole | (Lanes)((SignedLanes)weight.part >> 15);
-    return MultiplyHighSigned(way, weight.part) + (way & added);
-}
 
 // below + (target - below) * parameter * part / 2^24, rounded down.
 inline Lanes MoveBy24Bits(Lanes below, Lanes target, Lanes parameter, Lanes part) {
@@ -85,17 +69,18 @@ struct Rgb32 {
     using Pixel = uint32_t;
     using Pixels = Words;
     using SignedPixels = SignedWords;
-    typedef uint8_t Bytes __attribute__((vector_size(vectorBytes / sizeof(Pixel))));
+    typedef uint8_t Bytes __attribute__((vector_size(SPAN_VECTOR_BYTES / sizeof(Pixel))));
     static constexpr int groups = 2;  // blue and red, green and alpha
     static constexpr int widths[groups] = {8, 8};
 
-    static Pixels FetchWithAlpha(const void* source, Pixels& alpha) {
-        const auto color = Load<Words>(source);
-        alpha = color >> 24;
-        return color;
+    // The colours, and for each of their channels the alpha.
+    static Words FetchWithAlpha(const void* source, Lanes& alpha) {
+        const auto pixels = Load<Words>(source);
+        alpha = ForEachChannel(pixels >> 24);
+        return pixels;
     }
-    static Lanes Channels(Words pixels, int group) { return (Lanes)((group ? pixels >> 8 : pixels) & 0x00FF00FF); }
-    static Words Pack(const Lanes (&channels)[groups]) { return (Words)channels[0] | (Words)channels[1] << 8; }
+    static Lanes Channels(Words pixels, int group) { return group ? (Lanes)pixels >> 8 : (Lanes)pixels & 255; }
+    static Words Pack(const Lanes (&channels)[groups]) { return (Words)(channels[0] | channels[1] << 8); }
     static Words KeepAlpha(Words pixels, Words below) { return (pixels & 0x00FFFFFF) | (below & 0xFF000000); }
     static Lanes ForEachChannel(Words values) { return (Lanes)(values | values << 16); }
     static Lanes Splat(const uint8_t (&channels)[3], int group) {
@@ -119,13 +104,13 @@ struct Rgb16 {
     using Pixel = uint16_t;
     using Pixels = Lanes;
     using SignedPixels = SignedLanes;
-    typedef uint8_t Bytes __attribute__((vector_size(vectorBytes / sizeof(Pixel))));
+    typedef uint8_t Bytes __attribute__((vector_size(SPAN_VECTOR_BYTES / sizeof(Pixel))));
     static constexpr int groups = 3;  // blue, green, red
     static constexpr int widths[groups] = {5, 6, 5};
 
-    static Pixels FetchWithAlpha(const void* source, Pixels& alpha) {
+    static Lanes FetchWithAlpha(const void* source, Lanes& alpha) {
         const auto first = Load<Lanes>(source);
-        const auto second = Load<Lanes>(static_cast<const uint8_t*>(source) + vectorBytes);
+        const auto second = Load<Lanes>(static_cast<const uint8_t*>(source) + SPAN_VECTOR_BYTES);
         constexpr auto lanes = std::make_index_sequence<sizeof(Lanes) / sizeof(Pixel)>();
         alpha = EveryOther<1>(first, second, lanes) & 255;
         return EveryOther<0>(first, second, lanes);
@@ -136,7 +121,7 @@ struct Rgb16 {
     static Lanes Pack(const Lanes (&channels)[groups]) { return channels[0] | channels[1] << 5 | channels[2] << 11; }
     static Lanes KeepAlpha(Lanes pixels, Lanes) { return pixels; }
     static Lanes ForEachChannel(Lanes values) { return values; }
-    static Lanes Splat(const uint8_t (&channels)[3], int group) { return Lanes{} + channels[group]; }
+    static Lanes Splat(const uint8_t (&channels)[3], int group) { return InAllLanes(channels[group]); }
 
     static Lanes Add(Lanes a, Lanes b) {
         const Lanes sum = (a & 0xF7DF) + (b & 0xF7DF);
@@ -179,31 +164,31 @@ private:
     static constexpr bool is16Bit = sizeof(Pixel) == 2;
     static constexpr bool adds = operation == SpanOperation::Add || operation == SpanOperation::Subtract;
     static constexpr bool moves = operation == SpanOperation::Move || operation == SpanOperation::MoveToProduct;
+    static constexpr bool multiplies = operation == SpanOperation::Multiply;
+
+    // Where opaque pixels can't be weighed by anything, and aren't taken as they stand either.
+    static constexpr bool canBeWhole = modified || multiplies || (adds && is16Bit);
 
     explicit SpanLoop(const SpanSettings& settings)
         : settings_(settings),
           asItStands_(!modified && (operation == SpanOperation::Copy || (adds && settings.parameter == 255))),
-          parameter_(Lanes{} + settings.parameter),
-          inverted_(Pixels{} + static_cast<Pixel>(settings.inverted)) {
+          parameter_(InAllLanes(settings.parameter)),
+          inverted_(Pixels{} + static_cast<Pixel>(settings.inverted)),
+          key_(Pixels{} + static_cast<Pixel>(settings.key)) {
         for (int group = 0; group < Format::groups; ++group) bright_[group] = Format::Splat(settings.bright, group);
 
         // By the parameter and alpha in one multiplication, or else by alpha alone.
         const bool byParameter = moves || (adds && !is16Bit);
-        forEachAlpha_ = byParameter ? parameter_ : Lanes{} + 256;
+        forEachAlpha_ = byParameter ? parameter_ : InAllLanes(256);
         const bool whole = !byParameter || (adds && settings.parameter == 255);
         // 65536 / 255 with enough bits that the product is exact for every channel.
         const int part = whole ? 0 : adds ? settings.parameter * 65536 / 255 + 1 : settings.parameter << 8;
-        opaque_ = {Lanes{} + static_cast<uint16_t>(part), Lanes{} - static_cast<uint16_t>(whole)};
-        weight_ = opaque_;
+        part_ = opaquePart_ = InAllLanes(part);
+        whole_ = opaqueWhole_ = InAllLanes(whole ? -1 : 0);
+        opaqueAlpha_ = InAllLanes(settings.transparent ? 255 : 256);
     }
 
     void RunRow(uint8_t* destination, const uint8_t* source, const uint8_t* weights, int count) {
-        if constexpr (operation == SpanOperation::Copy && !withAlpha && !modified) {
-            if (!settings_.keyed && !settings_.solid) {
-                std::memcpy(destination, source, count * sizeof(Pixel));
-                return;
-            }
-        }
         const size_t sourceStep = settings_.solid ? 0 : pixelsAtOnce * sizeof(Source);
         for (; count >= pixelsAtOnce; count -= pixelsAtOnce) {
             Combine(destination, source, weights);
@@ -224,25 +209,22 @@ private:
     }
 
     void Combine(uint8_t* destination, const uint8_t* source, const uint8_t* weights) {
-        const auto below = Load<Pixels>(destination);
-        SignedPixels leftAlone{};
         Pixels color;
-        bool allOpaque = true;
+        bool allOpaque = !withAlpha;
         if constexpr (withAlpha) {
-            Pixels alpha;
-            color = Format::FetchWithAlpha(source, alpha);
-            leftAlone = (SignedPixels)alpha < settings_.skippedBelow;
-            if (AllBitsSet(leftAlone)) return;
-            isOpaque_ = (SignedPixels)alpha > settings_.opaqueAbove;
-            allOpaque = AllBitsSet(isOpaque_);
-            alpha_ = Format::ForEachChannel(alpha);
+            color = Format::FetchWithAlpha(source, alpha_);
+            if (settings_.transparent) {
+                if (AllEmpty(alpha_) && !settings_.drawsEmpty) return;
+                allOpaque = AllOpaque(alpha_);
+            }
         } else {
             color = Load<Pixels>(source);
-            if (settings_.keyed) leftAlone = color == static_cast<Pixel>(settings_.key);
         }
+        const auto below = Load<Pixels>(destination);
 
         Pixels result = color;
         if (!asItStands_ || !allOpaque) {
+            isOpaque_ = alpha_ == opaqueAlpha_;
             TakeWeight(weights);
             Lanes channels[Format::groups];
             for (int group = 0; group < Format::groups; ++group) {
@@ -251,13 +233,19 @@ private:
             }
             result = Format::Pack(channels);
             if constexpr (!adds) result = Format::KeepAlpha(result, below);
-            if (withAlpha && asItStands_) result = isOpaque_ ? color : result;
+            if (withAlpha && asItStands_) result = (SignedPixels)isOpaque_ ? color : result;
         }
         if constexpr (operation == SpanOperation::Add) result = Format::Add(below, result);
         if constexpr (operation == SpanOperation::Subtract) result = Format::Subtract(below, result);
-        // What moves by its alpha stays where it is at 0.
-        const bool staysByItself = withAlpha && (moves || operation == SpanOperation::Copy);
-        if (!staysByItself && (withAlpha || settings_.keyed)) result = leftAlone ? below : result;
+        if constexpr (withAlpha) {
+            // What moves by its alpha stays where it is at 0.
+            const bool leavesEmpty = (adds || multiplies) && !settings_.drawsEmpty;
+            if (leavesEmpty && settings_.transparent && !allOpaque) {
+                result = (SignedPixels)(alpha_ == 0) ? below : result;
+            }
+        } else if (settings_.transparent) {
+            result = color == key_ ? below : result;
+        }
         std::memcpy(destination, &result, sizeof result);
     }
 
@@ -265,16 +253,27 @@ private:
         if (weights) {
             const auto bytes = Load<typename Format::Bytes>(weights);
             const Lanes weight = Format::ForEachChannel(__builtin_convertvector(bytes, Pixels));
-            weight_ = {ByOpacity(weight << 8, weight * alpha_), Lanes{}};
-        } else if (withAlpha && asItStands_) {
-            weight_ = {alpha_ * forEachAlpha_, Lanes{}};
+            part_ = ByOpacity(weight << 8, weight * alpha_);
+            whole_ = Lanes{};
         } else if (withAlpha) {
-            weight_ = {ByOpacity(opaque_.part, alpha_ * forEachAlpha_), (Lanes)isOpaque_ & opaque_.whole};
+            part_ = ByOpacity(opaquePart_, alpha_ * forEachAlpha_);
+            whole_ = (Lanes)isOpaque_ & opaqueWhole_;
         }
     }
 
+    // Both scale by the pixel's weight, rounding down. The way may be negative.
+    Lanes Weigh(Lanes value) const {
+        const Lanes share = MultiplyHigh(value, part_);
+        return canBeWhole ? share + (value & whole_) : share;
+    }
+    Lanes WeighWay(Lanes way) const {
+        // The multiplication takes parts from 32768 on for negative ones, 65536 too low.
+        const auto low = (Lanes)((SignedLanes)part_ >> 15);
+        return MultiplyHighSigned(way, part_) + (way & (canBeWhole ? low | whole_ : low));
+    }
+
     Lanes ByOpacity(Lanes opaque, Lanes others) const {
-        if constexpr (withAlpha) return (SignedLanes)isOpaque_ ? opaque : others;
+        if constexpr (withAlpha) return isOpaque_ ? opaque : others;
         return opaque;
     }
 
@@ -286,23 +285,23 @@ private:
     Lanes CombineChannels(int group, Lanes below, Lanes from, bool weighted) const {
         const int width = Format::widths[group];
         if constexpr (adds && is16Bit) {
-            from = weighted ? Weigh(Brighten(from, group), weight_) : Brighten(Weigh(from, weight_), group);
+            from = weighted ? Weigh(Brighten(from, group)) : Brighten(Weigh(from), group);
             return DivideBy255(from * parameter_);
         }
         from = Brighten(from, group);
-        if constexpr (adds) return weighted ? Weigh(from * parameter_, weight_) >> 8 : Weigh(from, weight_);
-        if constexpr (operation == SpanOperation::Multiply) return Weigh(from * below, weight_) >> width;
-        if constexpr (operation == SpanOperation::Copy) return below + WeighWay(from - below, weight_);
+        if constexpr (adds) return weighted ? Weigh(from * parameter_) >> 8 : Weigh(from);
+        if constexpr (multiplies) return Weigh(from * below) >> width;
+        if constexpr (operation == SpanOperation::Copy) return below + WeighWay(from - below);
 
         Lanes target = from;
         if constexpr (operation == SpanOperation::MoveToProduct) target = from * below >> width;
-        if (weighted) return MoveBy24Bits(below, target, parameter_, weight_.part);
-        Lanes moved = below + WeighWay(target - below, weight_);
+        if (weighted) return MoveBy24Bits(below, target, parameter_, part_);
+        Lanes moved = below + WeighWay(target - below);
         if constexpr (operation == SpanOperation::MoveToProduct && is16Bit) {
             // Green keeps five more bits of the product here.
             if (group == 1 && !settings_.brightened) {
                 const Lanes way = (from * below >> 1) - (below << 5);
-                moved = below + (Lanes)((SignedLanes)WeighWay(way, weight_) >> 5);
+                moved = below + (Lanes)((SignedLanes)WeighWay(way) >> 5);
             }
         }
         return is16Bit ? ByOpacity(MoveBy255ths(below, target, parameter_), moved) : moved;
@@ -311,14 +310,16 @@ private:
     const SpanSettings settings_;
     const bool asItStands_;  // the operation takes the colours of opaque pixels without a change
     Lanes parameter_;
-    Pixels inverted_;
+    Pixels inverted_, key_;
     Lanes bright_[Format::groups];
-    Lanes forEachAlpha_;  // times the alpha gives the part
-    Weight opaque_;
-    // Of the pixels in hand:
-    SignedPixels isOpaque_;
+    Lanes opaqueAlpha_;   // the alpha that counts as opaque, if any
+    Lanes forEachAlpha_;  // times the alpha gives the part, for all others
+    Lanes opaquePart_, opaqueWhole_;
+    // Of the pixels in hand, for each of their channels:
     Lanes alpha_;
-    Weight weight_;
+    SignedLanes isOpaque_;
+    Lanes part_;   // the weight, in 65536ths
+    Lanes whole_;  // all bits, and a part of 0, for 65536 of them
 };
 
 template <class Format, SpanOperation operation>
