@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <ctime>
 
 #include "QzClock.h"
@@ -45,9 +46,10 @@ TEST(Clock, SaysThatThereIsNone) {
 }
 
 TEST(Clock, TellsTheLocalDate) {
-    const time_t now = std::time(nullptr);
+    using std::chrono::system_clock;  // std::time is a little late
+    const time_t now = system_clock::to_time_t(system_clock::now());
     const DateData date = GetLocalDateTime();
-    const time_t later = std::time(nullptr);
+    const time_t later = system_clock::to_time_t(system_clock::now());
     const auto toDate = [](time_t time) {
         const tm* local = std::localtime(&time);
         return DateData{local->tm_year + 1900, local->tm_mon + 1, local->tm_mday,
