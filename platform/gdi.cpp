@@ -52,7 +52,8 @@ BOOL ReleaseDC(HWND window, HDC context) {
 }
 
 HDC CreateDCW(const char16_t* driver, const char16_t* device, const char16_t*, const void*) {
-    const Monitor* monitor = MonitorByName(device ? device : driver);
+    const std::u16string_view name = device ? device : driver;
+    const Monitor* monitor = MonitorByName(name == u"DISPLAY" ? nullptr : name.data());
     if (!monitor || MustFail("CreateDCW")) return nullptr;
     return new DeviceContext{nullptr, monitor->name};
 }

@@ -14,7 +14,7 @@ constexpr COLORREF RGB(int red, int green, int blue) {
 
 HDC GetDC(HWND window);  // of the whole screen without a window
 int ReleaseDC(HWND window, HDC context);
-// Of a monitor by its device name, which may be either of the first two arguments.
+// Of a monitor by its device name, which may be either of the first two arguments; "DISPLAY" alone is the primary one.
 HDC CreateDCW(const char16_t* driver, const char16_t* device, const char16_t* output, const void* mode);
 BOOL DeleteDC(HDC context);
 

@@ -70,7 +70,7 @@ void TakeWheel(const SDL_MouseWheelEvent& event) {
 
 BOOL GetCursorPos(POINT* position) {
     POINT real;
-    SDL_GetGlobalMouseState(&real.x, &real.y);
+    if (StartDesktop()) SDL_GetGlobalMouseState(&real.x, &real.y);
     *position = placed ? *placed : FromRealDesktop(real);
     return true;
 }

@@ -51,7 +51,7 @@ BOOL DestroyWindow(HWND window);
 // A window of this class, also one of another running program.
 HWND FindWindowW(const char16_t* className, const char16_t* title);
 
-constexpr int SW_HIDE = 0, SW_SHOWMAXIMIZED = 3, SW_SHOW = 5, SW_MINIMIZE = 6, SW_RESTORE = 9;
+constexpr int SW_SHOWMAXIMIZED = 3, SW_SHOW = 5, SW_MINIMIZE = 6;
 BOOL ShowWindow(HWND window, int command);
 BOOL UpdateWindow(HWND window);
 BOOL BringWindowToTop(HWND window);

@@ -119,6 +119,9 @@ TEST(DeviceContext, KnowsItsMonitor) {
     ReleaseDC(nullptr, screen);
     DeleteDC(second);
     EXPECT_FALSE(CreateDCW(u"DISPLAY", u"\\\\.\\DISPLAY3", nullptr, nullptr));
+    const HDC primary = CreateDCW(u"DISPLAY", nullptr, nullptr, nullptr);
+    EXPECT_EQ(GetDeviceCaps(primary, HORZRES), 1920);
+    DeleteDC(primary);
     win::testing::FailCall("GetDC");
     EXPECT_FALSE(GetDC(nullptr));
 }

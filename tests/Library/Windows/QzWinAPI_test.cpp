@@ -27,4 +27,11 @@ TEST(WinApi, LeavesASlotNullForWhatTheSystemLacks) {
     EXPECT_TRUE(WinApi().CloseHandle);
 }
 
+TEST(WinApi, FindsEverythingThatIsListed) {
+#define MODULE(name)
+#define FUNCTION(name) EXPECT_TRUE(WinApi().name) << #name;
+#define TEXT_FUNCTION(name) FUNCTION(name##W)
+#include "QzWinAPI.def"
+}
+
 }  // namespace
