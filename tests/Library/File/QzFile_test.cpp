@@ -88,7 +88,7 @@ TEST_F(FileTest, ArchivesCanStayInMemory) {
     WriteGame();
     EXPECT_EQ(ReadText("Data/Map/a.txt"), "archive a");  // opens it from disk
     EXPECT_EQ(qz::PreloadArchive("none.vorn"), -1);
-    for (const bool inBackground : {false, true}) {
+    for (const bool inBackground : {true, false}) {
         EXPECT_EQ(qz::PreloadArchive("DATA.vorn", inBackground), 0);
         EXPECT_EQ(ReadText("Data/packed.txt"), "packed packed packed packed");
     }
