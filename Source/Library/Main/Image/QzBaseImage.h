@@ -148,6 +148,7 @@ struct ImageSource {
     bool fromMemory = false;
 
     ImageSource(std::u16string fileName) : fileName(std::move(fileName)) {}
+    ImageSource(const char16_t* fileName) : fileName(fileName) {}
     ImageSource(std::span<const uint8_t> memory) : memory(memory), fromMemory(true) {}
 };
 
@@ -162,11 +163,11 @@ std::u16string MakeAlphaFileName(std::u16string_view fileName);
 
 // The picture writers replace the file. A failed write is a failure, and leaves no file behind. The path is taken as it
 // stands: callers see to it that it may be written.
-int WriteBaseImageBmp(const char16_t* fileName, const BaseImage& image);
-int WriteBaseImageJpeg(const char16_t* fileName, const BaseImage& image, int quality);
-int WriteBaseImagePng(const char16_t* fileName, const BaseImage& image, int compressionLevel);
+int WriteBaseImageBmp(const std::u16string& fileName, const BaseImage& image);
+int WriteBaseImageJpeg(const std::u16string& fileName, const BaseImage& image, int quality);
+int WriteBaseImagePng(const std::u16string& fileName, const BaseImage& image, int compressionLevel);
 // `images`: each face after the other (6 for a cube map, else 1), each with its `mipLevels` levels (0 counts as 1).
-int WriteBaseImageDds(const char16_t* fileName, std::span<const BaseImage> images, bool cubeMap = false,
+int WriteBaseImageDds(const std::u16string& fileName, std::span<const BaseImage> images, bool cubeMap = false,
                       int mipLevels = 0);
 
 // Part of the library's start and end. -1 when it has happened already.

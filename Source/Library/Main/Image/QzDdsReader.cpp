@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "QzByteReader.h"
+#include "QzDdsFormat.h"
 #include "QzImageReaders.h"
 
 namespace qz {
@@ -41,41 +42,6 @@ std::optional<Header> ReadHeader(ByteReader& in) {
     }
     return header;
 }
-
-// Formats that a Direct3D number names: masks, or channels when a count is given.
-struct NumberedFormat {
-    uint32_t number;
-    int colorBits;
-    uint32_t red, green, blue, alpha;
-    int channelCount = 0, channelBits = 0;
-    bool floats = false;
-};
-
-constexpr NumberedFormat numberedFormats[] = {
-    {20, 24, 0xFF0000, 0xFF00, 0xFF, 0},
-    {21, 32, 0xFF0000, 0xFF00, 0xFF, 0xFF000000},
-    {22, 32, 0xFF0000, 0xFF00, 0xFF, 0},
-    {23, 16, 0xF800, 0x7E0, 0x1F, 0},
-    {24, 16, 0x7C00, 0x3E0, 0x1F, 0},
-    {25, 16, 0x7C00, 0x3E0, 0x1F, 0x8000},
-    {26, 16, 0xF00, 0xF0, 0xF, 0xF000},
-    {27, 8, 0xE0, 0x1C, 0x3, 0},
-    {29, 16, 0xE0, 0x1C, 0x3, 0xFF00},
-    {30, 16, 0xF00, 0xF0, 0xF, 0},
-    {31, 32, 0x3FF, 0xFFC00, 0x3FF00000, 0xC0000000},
-    {32, 32, 0xFF, 0xFF00, 0xFF0000, 0xFF000000},
-    {33, 32, 0xFF, 0xFF00, 0xFF0000, 0},
-    {34, 0, 0, 0, 0, 0, 2, 16},
-    {35, 32, 0x3FF00000, 0xFFC00, 0x3FF, 0xC0000000},
-    {36, 0, 0, 0, 0, 0, 4, 16},
-    {81, 0, 0, 0, 0, 0, 1, 16},
-    {111, 0, 0, 0, 0, 0, 1, 16, true},
-    {112, 0, 0, 0, 0, 0, 2, 16, true},
-    {113, 0, 0, 0, 0, 0, 4, 16, true},
-    {114, 0, 0, 0, 0, 0, 1, 32, true},
-    {115, 0, 0, 0, 0, 0, 2, 32, true},
-    {116, 0, 0, 0, 0, 0, 4, 32, true},
-};
 
 std::optional<BlockFormat> FindBlockFormat(uint32_t fourCC, ByteReader& in) {
     switch (fourCC) {
@@ -116,9 +82,8 @@ ColorFormat PaletteOfMasks(const ColorFormat& masks) {
 }
 
 std::optional<ColorFormat> FindFormat(const Header& header, ByteReader& in) {
-    constexpr uint32_t hasFourCC = 4, hasColors = 0x40;
     ColorFormat format;
-    if (header.formatFlags == hasFourCC) {
+    if (header.formatFlags == dds::formatHasFourCC) {
         const auto found = std::ranges::find(numberedFormats, header.fourCC, &NumberedFormat::number);
         if (found != std::end(numberedFormats)) {
             SetupColorFormatFromMasks(format, found->colorBits, found->red, found->green, found->blue, found->alpha,
@@ -126,13 +91,13 @@ std::optional<ColorFormat> FindFormat(const Header& header, ByteReader& in) {
             return format.colorBits == 8 ? PaletteOfMasks(format) : format;
         }
     }
-    if (header.formatFlags & hasFourCC) {
+    if (header.formatFlags & dds::formatHasFourCC) {
         if (const auto block = FindBlockFormat(header.fourCC, in)) {
             SetupColorFormatBlocks(format, *block);
             return format;
         }
     }
-    if (!(header.formatFlags & hasColors)) return std::nullopt;
+    if (!(header.formatFlags & dds::formatHasColors)) return std::nullopt;
     const uint32_t bits = header.colorBits;
     if (bits != 8 && bits != 16 && bits != 24 && bits != 32) return std::nullopt;
     const bool oneChannel = bits == 8 && header.red == 0xFF;
@@ -155,18 +120,17 @@ std::optional<BaseImage> LoadDdsImage(std::span<const uint8_t> file) {
                              : std::nullopt;
     if (!rows || !in.Good()) return std::nullopt;
 
-    constexpr uint32_t hasPitch = 8, hasLevels = 0x20000, complexWithLevels = 0x400008, allFaces = 0xFE00;
     BaseImage image{.format = *format,
                     .width = static_cast<int>(header->width),
                     .height = static_cast<int>(header->height),
-                    .cubeFaces = (header->caps2 & allFaces) == allFaces ? 6 : 0};
-    if (header->flags & hasLevels && (header->caps & complexWithLevels) == complexWithLevels) {
+                    .cubeFaces = (header->caps2 & dds::cubeWithAllFaces) == dds::cubeWithAllFaces ? 6 : 0};
+    if (header->flags & dds::hasLevels && (header->caps & dds::complexWithLevels) == dds::complexWithLevels) {
         const auto fullChain = std::bit_width(std::max(header->width, header->height));
         image.mipLevels = static_cast<int>(std::min<uint32_t>(header->mipLevels, fullChain));
     }
     if (format->block == BlockFormat::None) {
         image.pitch = rows->pitch;
-        if (header->flags & hasPitch && image.mipLevels < 2 && header->pitch <= INT32_MAX) {
+        if (header->flags & dds::hasPitch && image.mipLevels < 2 && header->pitch <= INT32_MAX) {
             image.pitch = std::max(image.pitch, static_cast<int>(header->pitch));
         }
     }

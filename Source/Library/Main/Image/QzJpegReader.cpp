@@ -17,7 +17,8 @@ struct Decoder {
         progress.progress_monitor = [](j_common_ptr common) {
             // A file may hold any number of passes over the picture, and each takes its time however short its data.
             constexpr int mostScans = 200;
-            if (reinterpret_cast<j_decompress_ptr>(common)->input_scan_number > mostScans) common->err->error_exit(common);
+            if (reinterpret_cast<j_decompress_ptr>(common)->input_scan_number > mostScans)
+                common->err->error_exit(common);
         };
     }
     ~Decoder() { jpeg_destroy_decompress(&info); }
@@ -43,7 +44,8 @@ void ConvertCmykRow(uint8_t* out, const std::vector<uint8_t>& row) {
 }
 
 // libjpeg's errors jump to the start of this function, so whatever has a destructor belongs to its caller.
-bool Decode(Decoder& decoder, std::span<const uint8_t> file, std::vector<uint8_t>& row, std::optional<BaseImage>& image) {
+bool Decode(Decoder& decoder, std::span<const uint8_t> file, std::vector<uint8_t>& row,
+            std::optional<BaseImage>& image) {
     jpeg_decompress_struct& info = decoder.info;
     if (setjmp(decoder.errors.jump)) return false;
     jpeg_create_decompress(&info);

@@ -1,0 +1,74 @@
+#include "PictureFiles.h"
+
+#include <cstdio>
+#include <cstdlib>
+
+#include <jpeglib.h>
+#include <png.h>
+
+namespace pictures {
+
+Bytes Png(const PngParts& parts) {
+    Bytes file;
+    png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
+    png_infop info = png_create_info_struct(png);
+    const auto write = [](png_structp png, png_bytep bytes, size_t count) {
+        auto& file = *static_cast<Bytes*>(png_get_io_ptr(png));
+        file.insert(file.end(), bytes, bytes + count);
+    };
+    png_set_write_fn(png, &file, write, nullptr);
+    png_set_filter(png, 0, parts.filters);
+    png_set_IHDR(png, info, parts.width, parts.height, parts.depth, parts.colorType,
+                 parts.interlaced ? PNG_INTERLACE_ADAM7 : PNG_INTERLACE_NONE, 0, 0);
+    std::vector<png_color> colors;
+    for (size_t i = 0; i < parts.palette.size(); i += 3) {
+        colors.push_back({parts.palette[i], parts.palette[i + 1], parts.palette[i + 2]});
+    }
+    if (parts.colorType == PNG_COLOR_TYPE_PALETTE)
+        png_set_PLTE(png, info, colors.data(), static_cast<int>(colors.size()));
+    if (!parts.transparency.empty()) {
+        const Bytes& bytes = parts.transparency;
+        const auto sample = [&](size_t i) {
+            return static_cast<png_uint_16>(2 * i + 1 < bytes.size() ? bytes[2 * i] << 8 | bytes[2 * i + 1] : 0);
+        };
+        const png_color_16 key{0, sample(0), sample(1), sample(2), sample(0)};
+        png_set_tRNS(png, info, bytes.data(), static_cast<int>(bytes.size()), &key);
+    }
+    png_write_info(png, info);
+    const size_t rowBytes = parts.rows.size() / parts.height;
+    std::vector<png_bytep> rows;
+    for (uint32_t y = 0; y < parts.height; ++y) rows.push_back(const_cast<png_bytep>(&parts.rows[y * rowBytes]));
+    png_write_image(png, rows.data());
+    png_write_end(png, info);
+    png_destroy_write_struct(&png, &info);
+    return file;
+}
+
+Bytes Jpeg(uint32_t width, uint32_t height, int channels, const Bytes& rows, bool progressive) {
+    jpeg_compress_struct info;
+    jpeg_error_mgr errors;
+    info.err = jpeg_std_error(&errors);
+    jpeg_create_compress(&info);
+    unsigned char* bytes = nullptr;
+    unsigned long size = 0;
+    jpeg_mem_dest(&info, &bytes, &size);
+    info.image_width = width;
+    info.image_height = height;
+    info.input_components = channels;
+    info.in_color_space = channels == 1 ? JCS_GRAYSCALE : channels == 3 ? JCS_RGB : JCS_CMYK;
+    jpeg_set_defaults(&info);
+    jpeg_set_quality(&info, 100, TRUE);
+    if (progressive) jpeg_simple_progression(&info);
+    jpeg_start_compress(&info, TRUE);
+    while (info.next_scanline < height) {
+        auto* row = const_cast<JSAMPROW>(&rows[size_t{info.next_scanline} * width * channels]);
+        jpeg_write_scanlines(&info, &row, 1);
+    }
+    jpeg_finish_compress(&info);
+    jpeg_destroy_compress(&info);
+    const Bytes file(bytes, bytes + size);
+    std::free(bytes);
+    return file;
+}
+
+}  // namespace pictures
