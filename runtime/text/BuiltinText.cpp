@@ -46,10 +46,10 @@ std::atomic<int> uiLanguage = 1;
 const char* GetBuiltinText(std::u16string_view key) { return Find(key).text; }
 const char16_t* GetBuiltinTextW(std::u16string_view key) { return Find(key).wideText; }
 
-std::string FormatBuiltinText(std::u16string_view key, ...) {
+std::string FormatText(const char* format, ...) {
     va_list arguments;
-    va_start(arguments, key);
-    std::string text = qz::CharVformat(GetBuiltinText(key), arguments, qz::charCode::utf8);
+    va_start(arguments, format);
+    std::string text = qz::CharVformat(format, arguments, qz::charCode::utf8);
     va_end(arguments);
     return text;
 }

@@ -59,11 +59,11 @@ TEST(BuiltinText, FindsExactKeysOnly) {
 }
 
 TEST(BuiltinText, FillsInPlaceholders) {
-    EXPECT_EQ(FormatBuiltinText(u"マップファイル %s がありません", "町.mps"), "Map file name 町.mps not present");
-    const int64_t milliseconds = 5'000'000'000;
-    EXPECT_THAT(FormatBuiltinText(u"FPS[描画%d=%I64d.%I64dms<%s>/内部%d]ﾏｳｽX%d Y%d/ｽﾌﾟﾗｲﾄ%d枚 [(%d.%dk)Ev処理]=%s", 60,
-                                  milliseconds, int64_t{7}, "ok", 1, 2, 3, 4, 5, 6, "end"),
-                StrEq("FPS[Screen60=5000000000.7ms<ok>/Inner1]MouseX2 Y3/Sprite4 [(5.6k)Ev time]=end"));
+    EXPECT_EQ(FormatBuiltinText(u"マップファイル %s がありません", std::string("町.mps")),
+              "Map file name 町.mps not present");
+    EXPECT_EQ(FormatBuiltinText(u"FPS[描画%d=%I64d.%I64dms<%s>/内部%d]ﾏｳｽX%d Y%d/ｽﾌﾟﾗｲﾄ%d枚 [(%d.%dk)Ev処理]=%s", 60,
+                                int64_t{5'000'000'000}, int64_t{7}, "ok", 1, 2, 3, 4, 5, 6, "end"),
+              "FPS[Screen60=5000000000.7ms<ok>/Inner1]MouseX2 Y3/Sprite4 [(5.6k)Ev time]=end");
 }
 
 }  // namespace
