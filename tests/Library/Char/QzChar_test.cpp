@@ -49,7 +49,11 @@ TEST(CharCode, ConvertsBetweenAllCodes) {
         {1252, "\x80\xA4", 65001, "€¤"},
         {32764, "\x80\xA4", 65001, "€€"},
         {65001, "€Š¤", 32764, "\xA4\xA6\xA4"},
-        {65001, "ab\x80z", 1200, Wide(u"ab")},     // a byte that starts no character
+        {65001, "ab\x80z", 1200, Wide(u"ab")},  // a byte that starts no character
+        {65001,
+         "0123456789\xC0\x80"
+         "abcdefghijklmnop",
+         1200, Wide(u"0123456789")},               // a zero in disguise
         {65001, "ab\xE3\x81", 1200, Wide(u"ab")},  // characters that the terminator cuts
         {932, "ab\x82", 1200, Wide(u"ab")},
         {1200, Wide(u"a\xD83D"), 32766, "a\0\0\0\x3D\xD8\0\0"s},

@@ -47,18 +47,16 @@ Progress ConvertPlainUtf8(Progress at) {
         }
         for (const uint8_t* const last = at.text + step - 3; at.text <= last; at.out += 2) {
             const int lead = *at.text;
-            int value = lead;
-            if (lead < 0x80) {
-                at.text += 1;
-            } else if (lead >= 0xE0 && lead < 0xF0) {
-                value = lead << 12 | (at.text[1] & 0x3F) << 6 | (at.text[2] & 0x3F);
-                at.text += 3;
+            int value = lead, length = 1;
+            if (lead >= 0xE0 && lead < 0xF0) {
+                value = (lead & 0xF) << 12 | (at.text[1] & 0x3F) << 6 | (at.text[2] & 0x3F);
+                length = 3;
             } else if (lead >= 0xC0 && lead < 0xE0) {
                 value = (lead & 0x1F) << 6 | (at.text[1] & 0x3F);
-                at.text += 2;
-            } else {
-                return at;
+                length = 2;
             }
+            if (value == 0 || (length == 1 && lead >= 0x80)) return at;
+            at.text += length;
             const auto unit = static_cast<char16_t>(value);
             std::memcpy(at.out, &unit, sizeof unit);
         }
@@ -132,31 +130,22 @@ int ConvertCharCodeString(const void* source, ptrdiff_t sourceUnits, int sourceC
     if (unit < 0) return sourceCode == destinationCode ? -1 : 0;
     if (destination && destinationBytes < static_cast<size_t>(unit)) return 0;
 
-    const auto* text = static_cast<const uint8_t*>(source);
-    const size_t limit = sourceUnits < 0 ? SIZE_MAX : static_cast<size_t>(sourceUnits) * std::max(sourceUnit, 0);
-    const size_t bytes = sourceUnit < 0 ? 0 : CountTextBytes(text, sourceUnit, limit);
-    const size_t room = destinationBytes - unit;
-    if (sourceCode == destinationCode) return CopyText(text, bytes, static_cast<uint8_t*>(destination), room, unit);
-
-    // Without a destination the text passes through a small one that is emptied again and again.
-    uint8_t scratch[256];
-    uint8_t* const begin = destination ? static_cast<uint8_t*>(destination) : scratch;
-    Progress at{text, text + bytes, begin, destination ? begin + room : std::end(scratch)};
-    size_t measured = 0;
-    const auto emptyScratch = [&] {
-        if (destination) return;
-        measured += at.out - begin;
-        at.out = begin;
-    };
+    const auto* const text = static_cast<const uint8_t*>(source);
+    auto* const begin = static_cast<uint8_t*>(destination);
+    const size_t room = begin ? destinationBytes - unit : 0;
+    size_t bytes = 0;
+    if (sourceUnit > 0) bytes = CountTextBytes(text, sourceUnit, sourceUnits < 0 ? SIZE_MAX : sourceUnits * sourceUnit);
+    if (sourceCode == destinationCode) return CopyText(text, bytes, begin, room, unit);
 
     const bool goesOn = GoesOnWithoutRoom(sourceCode, destinationCode);
+    // The common codes go to ASCII by way of Unicode, even Shift-JIS.
     const bool toAscii = goesOn && destinationCode == charCode::ascii;
     const CharCodeMap map(sourceCode, toAscii ? charCode::utf32le : destinationCode);
+    Progress at{text, text + bytes, begin, begin + room};
+    int measured = 0;
     while (at.text < at.textEnd) {
-        emptyScratch();
         if (sourceCode == charCode::utf8 && destinationCode == charCode::utf16le) at = ConvertPlainUtf8(at);
         if (sourceCode == charCode::utf16le && destinationCode == charCode::utf8) at = ConvertPlainUtf16(at);
-        emptyScratch();
         if (at.text == at.textEnd) break;
 
         const Character character = ReadCharCode(sourceCode, at.text, at.textEnd - at.text);
@@ -164,15 +153,18 @@ int ConvertCharCodeString(const void* source, ptrdiff_t sourceUnits, int sourceC
         at.text += character.bytes;
         const uint32_t value = map(character.value);
         if (value == 0 || (toAscii && value > 0xFF)) continue;
-        const int length = WriteCharCode(destinationCode, value, nullptr);
-        if (length <= at.outEnd - at.out) {
-            at.out += WriteCharCode(destinationCode, value, at.out);
+        uint8_t written[6];
+        const int length = WriteCharCode(destinationCode, value, written);
+        if (!begin) {
+            measured += length;
+        } else if (length <= at.outEnd - at.out) {
+            at.out = std::copy_n(written, length, at.out);
         } else if (!goesOn) {
             break;
         }
     }
-    if (destination) std::memset(at.out, 0, unit);
-    return static_cast<int>(measured + (at.out - begin)) + unit;
+    if (begin) std::memset(at.out, 0, unit);
+    return measured + static_cast<int>(at.out - begin) + unit;
 }
 
 std::u16string NarrowToWide(std::string_view text) {
