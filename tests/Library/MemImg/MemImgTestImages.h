@@ -35,15 +35,28 @@ inline void ResetDrawState(BlendMode mode = BlendMode::None, int parameter = 255
     MemImgBuildBlendGraphTable(128, 255);  // a blend image's values are the weights
 }
 
-// The pixels that differ from `background`, one row a string.
-inline std::vector<std::string> Drawn(const MemImg& image, uint32_t background = 0) {
+// Each row as text: '.' for 0, and for other pixels their last digit.
+inline std::vector<std::string> Rows(const MemImg& image) {
     std::vector<std::string> rows;
     for (int y = 0; y < image.height; ++y) {
         std::string row;
-        for (int x = 0; x < image.width; ++x) row += GetPixel(image, x, y) == background ? '.' : '#';
+        for (int x = 0; x < image.width; ++x) {
+            const uint32_t pixel = GetPixel(image, x, y);
+            row += pixel == 0 ? '.' : static_cast<char>('0' + pixel % 10);
+        }
         rows.push_back(row);
     }
     return rows;
+}
+
+// An image from such rows.
+inline MemImg FromRows(const std::vector<std::string>& rows) {
+    const MemImg image = MakeImage(static_cast<int>(rows[0].size()), static_cast<int>(rows.size()),
+                                   {.colorType = MemImgColorType::RGB32});
+    for (int y = 0; y < image.height; ++y) {
+        for (int x = 0; x < image.width; ++x) SetPixel(image, x, y, rows[y][x] == '.' ? 0 : rows[y][x] - '0');
+    }
+    return image;
 }
 
 }  // namespace qz

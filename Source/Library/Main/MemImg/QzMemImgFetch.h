@@ -9,8 +9,9 @@ namespace qz {
 // Those of one row, at the given columns.
 void FetchColumns(uint8_t* to, int pixelBytes, const uint8_t* row, const int* columns, int count);
 
-// Positions in the source, in units of 1 / 262144 of a pixel.
+// Positions in the source, in fractions of a pixel.
 inline constexpr int texelShift = 18;
+inline constexpr int64_t texelUnits = 1 << texelShift;
 struct TexelLine {
     int64_t u = 0, v = 0;
     int64_t uStep = 0, vStep = 0;

@@ -9,15 +9,7 @@ namespace qz {
 
 namespace {
 
-constexpr int64_t one = 1 << texelShift;
-
-// Toward zero. What lies beyond every image stays there.
-int64_t ToFixed(float value) {
-    constexpr float most = int64_t{1} << 50;
-    return std::isnan(value) ? 0 : static_cast<int64_t>(std::clamp(value, -most, most));
-}
-
-int ToPixel(int64_t fixed) { return static_cast<int>(std::clamp<int64_t>(fixed / one, INT32_MIN, INT32_MAX)); }
+int ToPixel(int64_t fixed) { return static_cast<int>(std::clamp<int64_t>(fixed / texelUnits, INT32_MIN, INT32_MAX)); }
 
 }  // namespace
 
@@ -40,8 +32,8 @@ void MemImgDrawQuad(const MemImg& destination, const MemImg& source, const std::
 void MemImgBlitRotated(const MemImg& destination, const MemImg& source, int x, int y, float angle, float scaleX,
                        float scaleY, bool transparent, bool mirrorX, bool mirrorY, const MemImg* blendImage) {
     // Single precision throughout: the pixels that are hit depend on it.
-    const int64_t sine = ToFixed(static_cast<float>(std::sin(double{angle})) * one);
-    const int64_t cosine = ToFixed(static_cast<float>(std::cos(double{angle})) * one);
+    const int64_t sine = ToTexelUnits(static_cast<float>(std::sin(double{angle})) * texelUnits);
+    const int64_t cosine = ToTexelUnits(static_cast<float>(std::cos(double{angle})) * texelUnits);
     const auto s = static_cast<float>(sine), c = static_cast<float>(cosine);
     const float halfWidth = static_cast<float>(source.width) * scaleX * 0.5f;
     const float halfHeight = static_cast<float>(source.height) * scaleY * 0.5f;
@@ -49,11 +41,11 @@ void MemImgBlitRotated(const MemImg& destination, const MemImg& source, int x, i
     struct Point {
         int64_t x, y;
     };
-    const Point center{x * one, y * one};
-    const Point topLeft{center.x - ToFixed(c * halfWidth - s * halfHeight),
-                        center.y - ToFixed(c * halfHeight + s * halfWidth)};
-    const Point bottomLeft{center.x - ToFixed(c * halfWidth + s * halfHeight),
-                           center.y + ToFixed(c * halfHeight - s * halfWidth)};
+    const Point center{x * texelUnits, y * texelUnits};
+    const Point topLeft{center.x - ToTexelUnits(c * halfWidth - s * halfHeight),
+                        center.y - ToTexelUnits(c * halfHeight + s * halfWidth)};
+    const Point bottomLeft{center.x - ToTexelUnits(c * halfWidth + s * halfHeight),
+                           center.y + ToTexelUnits(c * halfHeight - s * halfWidth)};
     const Point bottomRight{2 * center.x - topLeft.x, 2 * center.y - topLeft.y};
     const Point topRight{2 * center.x - bottomLeft.x, 2 * center.y - bottomLeft.y};
 
@@ -69,7 +61,8 @@ void MemImgBlitRotated(const MemImg& destination, const MemImg& source, int x, i
 
     const auto [left, right] = std::minmax({topLeft.x, topRight.x, bottomLeft.x, bottomRight.x});
     const auto [top, bottom] = std::minmax({topLeft.y, topRight.y, bottomLeft.y, bottomRight.y});
-    const RECT box = VisiblePart(destination, left / one - 2, top / one - 2, right / one + 4, bottom / one + 4);
+    const RECT box = VisiblePart(destination, left / texelUnits - 2, top / texelUnits - 2, right / texelUnits + 4,
+                                 bottom / texelUnits + 4);
     if (IsEmptyRect(box) || top == bottom || scaleX == 0 || scaleY == 0) return;
     const TexelPainter painter(destination, source, transparent, blendImage);
     if (!painter) return;
@@ -80,15 +73,15 @@ void MemImgBlitRotated(const MemImg& destination, const MemImg& source, int x, i
         const int64_t fromCenterY = int64_t{row} - y;
         const auto across = static_cast<float>(fromCenterX * cosine + fromCenterY * sine);
         const auto down = static_cast<float>(fromCenterY * cosine - fromCenterX * sine);
-        return TexelLine{.u = ToFixed(across / scaleX) + (source.width >> 1) * one,
-                         .v = ToFixed(down / scaleY) + (source.height >> 1) * one};
+        return TexelLine{.u = ToTexelUnits(across / scaleX) + (source.width >> 1) * texelUnits,
+                         .v = ToTexelUnits(down / scaleY) + (source.height >> 1) * texelUnits};
     };
     TexelLine line = texelAt(box.top);
     const TexelLine end = texelAt(box.bottom);
     const int rows = box.bottom - box.top;
     const int64_t uDown = (end.u - line.u) / rows, vDown = (end.v - line.v) / rows;
-    line.uStep = ToFixed(c / scaleX);
-    line.vStep = ToFixed(-s / scaleY);
+    line.uStep = ToTexelUnits(c / scaleX);
+    line.vStep = ToTexelUnits(-s / scaleY);
     for (int row = box.top; row < box.bottom; ++row) {
         painter.PaintLine(box.left, row, box.right - box.left, line);
         line.u += uDown;

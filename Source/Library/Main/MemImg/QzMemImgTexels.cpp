@@ -1,6 +1,7 @@
 #include "QzMemImgTexels.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace qz {
 
@@ -24,6 +25,11 @@ void KeepInside(int64_t start, int64_t step, int64_t size, int& first, int& end)
 }
 
 }  // namespace
+
+int64_t ToTexelUnits(double value) {
+    constexpr double most = int64_t{1} << 50;
+    return std::isnan(value) ? 0 : static_cast<int64_t>(std::clamp(value, -most, most));
+}
 
 TexelPainter::TexelPainter(const MemImg& destination, const MemImg& source, bool transparent, const MemImg* blendImage)
     : destination_(destination),

@@ -5,6 +5,9 @@
 
 namespace qz {
 
+// Toward zero. What lies beyond every image stays there.
+int64_t ToTexelUnits(double value);
+
 // Copies a source that lies slanted on the destination: each row of pixels shows the texels along a line.
 class TexelPainter {
 public:

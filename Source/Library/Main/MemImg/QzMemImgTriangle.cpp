@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
 #include "QzMemImg.h"
@@ -12,11 +13,20 @@ using Corner = MemImgTriangleVertex;
 using Corners = std::array<Corner, 3>;
 using Wide = __int128;  // products of two differences between ints
 
-// Positions on the destination are those of pixel centres, in the same units as those in the source.
-constexpr int64_t one = 1 << texelShift;
-int64_t ToFixed(int position) { return position * one + one / 2; }
+// Positions on the destination are those of pixel centres, in texel units too.
+double CenterOf(int position) { return (position + 0.5) * texelUnits; }
 // Toward zero, so that a triangle that begins above row 0 begins one row lower.
-int ToPixel(int64_t fixed) { return static_cast<int>(fixed / one); }
+int PixelAt(double position) {
+    return static_cast<int>(std::clamp<double>(position / texelUnits, INT32_MIN, INT32_MAX));
+}
+
+// Steps from pixel to pixel are whole units, and which pixels are hit depends on it. What is cut off would add up to
+// pixels on the way across a triangle that reaches farther than this, and is kept there.
+bool IsNear(const Corners& corners) {
+    const auto near = [](int position) { return position >= -8192 && position < 8192; };
+    return std::ranges::all_of(corners, [&](const Corner& corner) { return near(corner.x) && near(corner.y); });
+}
+double StepOf(double exact, bool near) { return near ? std::trunc(exact) : exact; }
 
 // Ties keep the order that these exchanges give.
 Corners Sorted(Corners corners, int Corner::*key) {
@@ -36,51 +46,46 @@ public:
         const Corners sorted = Sorted(corners, &Corner::x);
         const auto& [a, b, c] = sorted;
         const auto cross = [&](int Corner::*first, int Corner::*second) {
-            return Wide{int64_t{c.*first} - a.*first} * (int64_t{b.*second} - a.*second) -
-                   Wide{int64_t{b.*first} - a.*first} * (int64_t{c.*second} - a.*second);
+            return static_cast<double>(Wide{int64_t{c.*first} - a.*first} * (int64_t{b.*second} - a.*second) -
+                                       Wide{int64_t{b.*first} - a.*first} * (int64_t{c.*second} - a.*second));
         };
-        const Wide area = cross(&Corner::x, &Corner::y);
+        const double area = cross(&Corner::x, &Corner::y);
         if (area == 0) return std::nullopt;
-        const auto slope = [&](Wide numerator) {
-            constexpr double most = int64_t{1} << 50;  // beyond every image within one pixel
-            const double exact = static_cast<double>(numerator) * one / static_cast<double>(area);
-            return static_cast<int64_t>(std::clamp(exact, -most, most));
-        };
+        const auto step = [&, near = IsNear(corners)](double sum) { return StepOf(sum * texelUnits / area, near); };
         TexelPlane plane;
         plane.origin_ = a;
-        plane.across_ = {.uStep = slope(cross(&Corner::u, &Corner::y)), .vStep = slope(cross(&Corner::v, &Corner::y))};
-        plane.down_ = {.uStep = slope(-cross(&Corner::u, &Corner::x)), .vStep = slope(-cross(&Corner::v, &Corner::x))};
+        plane.u_ = {step(cross(&Corner::u, &Corner::y)), step(-cross(&Corner::u, &Corner::x))};
+        plane.v_ = {step(cross(&Corner::v, &Corner::y)), step(-cross(&Corner::v, &Corner::x))};
         return plane;
     }
 
     // The texels along a row, from (x, y) on to the right.
     TexelLine LineFrom(int x, int y) const {
-        const auto at = [&](int texel, int64_t perColumn, int64_t perRow) {
-            constexpr Wide most = int64_t{1} << 60;
-            const Wide position = Wide{texel} * one + Wide{int64_t{x} - ToPixel(ToFixed(origin_.x))} * perColumn +
-                                  Wide{int64_t{y} - ToPixel(ToFixed(origin_.y))} * perRow;
-            return static_cast<int64_t>(std::clamp(position, -most, most));
+        const double columns = static_cast<double>(int64_t{x} - PixelAt(CenterOf(origin_.x)));
+        const double rows = static_cast<double>(int64_t{y} - PixelAt(CenterOf(origin_.y)));
+        const auto at = [&](int texel, const Steps& steps) {
+            return ToTexelUnits(texel * texelUnits + columns * steps.perColumn + rows * steps.perRow);
         };
-        return {.u = at(origin_.u, across_.uStep, down_.uStep),
-                .v = at(origin_.v, across_.vStep, down_.vStep),
-                .uStep = across_.uStep,
-                .vStep = across_.vStep};
+        return {at(origin_.u, u_), at(origin_.v, v_), ToTexelUnits(u_.perColumn), ToTexelUnits(v_.perColumn)};
     }
 
 private:
+    struct Steps {
+        double perColumn, perRow;
+    };
     Corner origin_;
-    TexelLine across_, down_;  // only their steps
+    Steps u_, v_;
 };
 
 // One side, moving by the same step from row to row.
 struct Edge {
-    int64_t x, step;
+    double x, step;
 
-    Edge(int64_t fromX, int fromY, const Corner& to)
-        : x(fromX), step((ToFixed(to.x) - fromX) / (int64_t{to.y} - fromY)) {}
-    Edge(const Corner& from, const Corner& to) : Edge(ToFixed(from.x), from.y, to) {}
+    Edge(double fromX, int fromY, const Corner& to, bool near)
+        : x(fromX), step(StepOf((CenterOf(to.x) - fromX) / static_cast<double>(int64_t{to.y} - fromY), near)) {}
+    Edge(const Corner& from, const Corner& to, bool near) : Edge(CenterOf(from.x), from.y, to, near) {}
 
-    int PixelAt(int64_t row) const { return ToPixel(x + row * step); }
+    double XAt(int64_t row) const { return x + static_cast<double>(row) * step; }
 };
 
 // Calls `span` for each row between two edges that can be seen, with both end pixels included.
@@ -88,8 +93,8 @@ template <class Span>
 void ScanRows(const RECT& visible, int64_t y, int64_t rows, const Edge& left, const Edge& right, Span span) {
     const int64_t end = std::min(rows, visible.bottom - y);
     for (int64_t row = std::max<int64_t>(0, visible.top - y); row < end; ++row) {
-        const int first = std::max(left.PixelAt(row), static_cast<int>(visible.left));
-        const int last = std::min(right.PixelAt(row), static_cast<int>(visible.right) - 1);
+        const int first = std::max(PixelAt(left.XAt(row)), static_cast<int>(visible.left));
+        const int last = std::min(PixelAt(right.XAt(row)), static_cast<int>(visible.right) - 1);
         if (first <= last) span(first, static_cast<int>(y + row), last - first + 1);
     }
 }
@@ -97,32 +102,34 @@ void ScanRows(const RECT& visible, int64_t y, int64_t rows, const Edge& left, co
 // The corners must not lie on one line. The row of the lowest one is left out.
 template <class Span>
 void ScanTriangle(const RECT& visible, const Corners& corners, Span span) {
+    const bool near = IsNear(corners);
     const auto [top, middle, bottom] = Sorted(corners, &Corner::y);
-    const int y = ToPixel(ToFixed(top.y));
+    const int y = PixelAt(CenterOf(top.y));
     const int64_t upperRows = int64_t{middle.y} - top.y, lowerRows = int64_t{bottom.y} - middle.y;
     if (upperRows == 0) {
         const auto [left, right] = top.x > middle.x ? std::pair(middle, top) : std::pair(top, middle);
-        ScanRows(visible, y, lowerRows, Edge(left, bottom), Edge(right, bottom), span);
+        ScanRows(visible, y, lowerRows, Edge(left, bottom, near), Edge(right, bottom, near), span);
         return;
     }
     if (lowerRows == 0) {
         const auto [left, right] = middle.x > bottom.x ? std::pair(bottom, middle) : std::pair(middle, bottom);
-        ScanRows(visible, y, upperRows, Edge(top, left), Edge(top, right), span);
+        ScanRows(visible, y, upperRows, Edge(top, left, near), Edge(top, right, near), span);
         return;
     }
 
-    const Edge upper(top, middle), whole(top, bottom);
+    const Edge upper(top, middle, near), whole(top, bottom, near);
     Edge rest = whole;
-    rest.x += upperRows * whole.step;
+    rest.x = whole.XAt(upperRows);
     const bool middleIsLeft =
         Wide{int64_t{bottom.x} - top.x} * upperRows > Wide{int64_t{middle.x} - top.x} * (int64_t{bottom.y} - top.y);
     if (middleIsLeft) {
         ScanRows(visible, y, upperRows, upper, whole, span);
         // Begins at the corner's own row: above row 0 that isn't where the upper part ended.
-        ScanRows(visible, ToPixel(ToFixed(middle.y)), lowerRows, Edge(middle, bottom), rest, span);
+        ScanRows(visible, PixelAt(CenterOf(middle.y)), lowerRows, Edge(middle, bottom, near), rest, span);
     } else {
+        const Edge lower(CenterOf(middle.x) + 1, middle.y, bottom, near);  // one unit to the right
         ScanRows(visible, y, upperRows, whole, upper, span);
-        ScanRows(visible, y + upperRows, lowerRows, rest, Edge(ToFixed(middle.x) + 1, middle.y, bottom), span);
+        ScanRows(visible, y + upperRows, lowerRows, rest, lower, span);
     }
 }
 
