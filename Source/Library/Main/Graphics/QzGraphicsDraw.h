@@ -3,6 +3,7 @@
 #include <span>
 
 #include "QzGraphicsTypes.h"
+#include "QzMaskScreen.h"
 
 // Ways to draw that only the library itself uses.
 namespace qz {
@@ -14,8 +15,13 @@ int DrawGraphMirroredF(float x, float y, int graph, bool transparent, bool mirro
 int DrawGraphQuadBatch(std::span<const GraphQuad> quads, int graph, bool transparent);
 int DrawTriangleStrip2D(std::span<const ScreenVertex> vertices, int graph);
 
-// Around each draw of pixels that doesn't go through the functions above: what the mask screen and devices that can't
-// subtract need. `area` is what the draw may touch.
+// Whether draws have to stand in a bracket.
+inline bool NeedsDrawBracket() {
+    return maskScreen.active || (drawState.blendMode == BlendMode::Subtract && !graphicsSystem.device.subtracts);
+}
+
+// Around a draw on the back end: what the mask screen and devices that can't subtract need. `area` is what the draw may
+// touch.
 class DrawBracket {
 public:
     explicit DrawBracket(const RECT& area);
@@ -25,8 +31,8 @@ public:
 
 private:
     RECT area_;
-    bool masked_ = false;
-    bool subtracts_ = false;
+    bool isMasked_;
+    bool subtracts_;
 };
 
 }  // namespace qz

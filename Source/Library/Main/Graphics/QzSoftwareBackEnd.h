@@ -10,6 +10,23 @@ class SoftwareBackEnd final : public GraphicsBackEnd {
 public:
     GraphicsApi Api() const override { return GraphicsApi::Software; }
 
+    int DrawGraph(int x, int y, const DrawnGraph& graph) override;
+    int DrawGraph(PointF position, const DrawnGraph& graph) override;
+    int DrawGraphStretched(const RECT& area, const DrawnGraph& graph) override;
+    int DrawGraphStretched(const RectF& area, const DrawnGraph& graph) override;
+    int DrawGraphRotated(PointF center, double scale, double angle, const DrawnGraph& graph, bool mirrorX,
+                         bool mirrorY) override;
+    int DrawGraphQuad(const QuadF& corners, const DrawnGraph& graph, bool wholePixels) override;
+
+    int FillBox(const RECT& area, uint32_t color) override;
+    int DrawRectangleOutline(const RECT& area, uint32_t color) override;
+    int DrawLine(POINT from, POINT to, uint32_t color) override;
+    int DrawTriangle(POINT a, POINT b, POINT c, uint32_t color, bool fill) override;
+    int DrawQuadrangle(const QuadF& corners, uint32_t color, bool fill) override;
+    int DrawCircle(POINT center, int radius, uint32_t color, bool fill) override;
+    int DrawEllipse(POINT center, int radiusX, int radiusY, uint32_t color, bool fill) override;
+    int DrawPixelRuns(std::span<const PixelRun> runs, uint32_t color) override;
+
     int SetBlendMode() override;
     int SetBlendGraph(const GraphRecord* graph) override;
     int SetDrawTarget(const RenderTarget& old) override;

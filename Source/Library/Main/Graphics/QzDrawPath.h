@@ -1,0 +1,77 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <initializer_list>
+
+#include "QzGraph.h"
+#include "QzGraphicsBackEnd.h"
+#include "QzGraphicsDraw.h"
+#include "QzMath.h"
+#include "QzMovie.h"
+#include "QzWindowSystem.h"
+
+// The way of every draw from its arguments to the back end.
+namespace qz {
+
+// Positions come from games. They are cut toward zero and kept where sums of them can't overflow.
+inline constexpr int farthestPixel = 1 << 29;
+inline int ToPixel(float value) {
+    return TruncateToInt(std::clamp<float>(value == value ? value : 0, -farthestPixel, farthestPixel));
+}
+inline POINT ToPixel(PointF point) { return {ToPixel(point.x), ToPixel(point.y)}; }
+inline POINT KeepNear(POINT point) {
+    return {std::clamp(point.x, -farthestPixel, farthestPixel), std::clamp(point.y, -farthestPixel, farthestPixel)};
+}
+
+// What lies around all points, with a margin on every side.
+inline RECT BoundsOf(std::initializer_list<POINT> points, int margin = 0) {
+    RECT bounds{farthestPixel, farthestPixel, -farthestPixel, -farthestPixel};
+    for (const POINT& point : points) {
+        const auto [x, y] = KeepNear(point);
+        bounds = {std::min(bounds.left, x - margin), std::min(bounds.top, y - margin),
+                  std::max(bounds.right, x + margin), std::max(bounds.bottom, y + margin)};
+    }
+    return bounds;
+}
+
+// Around a graph with its top left at `corner`.
+inline RECT BoundsOf(const GraphRecord& graph, POINT corner, int margin = 0) {
+    const auto [x, y] = KeepNear(corner);
+    return {x - margin, y - margin, x + graph.width + margin, y + graph.height + margin};
+}
+
+// `bounds` tells what the draw may touch, and is asked only when that matters.
+template <class Bounds, class Draw>
+int DrawInBracket(Bounds bounds, Draw draw) {
+    if (!NeedsDrawBracket()) return draw();
+    const DrawBracket bracket(bounds());
+    return draw();
+}
+
+template <class Bounds, class Draw>
+int DrawShape(Bounds bounds, Draw draw) {
+    if (drawState.areaEmpty) return 0;
+    WaitWhileInactive();
+    return DrawInBracket(bounds, draw);
+}
+
+// The blend image that is selected. False when the graph can't be drawn with it: software needs it as large as that.
+bool FindBlendGraph(const GraphRecord& graph, const GraphRecord*& blendGraph);
+
+// `bounds` and `draw` are handed the graph.
+template <class Bounds, class Draw>
+int DrawGraphWith(int graph, bool transparent, Bounds bounds, Draw draw) {
+    if (drawState.areaEmpty) return 0;
+    WaitWhileInactive();
+    const GraphRecord* record = LookupGraph(graph);
+    if (!record) return -1;
+    DrawnGraph drawn{*record, nullptr, transparent};
+    if (drawState.blendGraph.graph > 0 && !FindBlendGraph(*record, drawn.blendGraph)) return -1;
+    if (record->source->movie >= 0) UpdateMovieFrame(record->source->movie);
+    return DrawInBracket([&] { return bounds(*record); }, [&] { return draw(drawn); });
+}
+
+int DrawGraphOnQuad(const QuadF& corners, int graph, bool transparent, bool wholePixels);
+
+}  // namespace qz

@@ -1,0 +1,111 @@
+#include "QzDrawPath.h"
+#include "QzSoftwareBackEnd.h"
+
+// The software renderer's way to draw what the front end asks for.
+namespace qz {
+
+namespace {
+
+const MemImg* BlendImageOf(const DrawnGraph& graph) { return graph.blendGraph ? &graph.blendGraph->image : nullptr; }
+
+MemImgLineRecord Line(POINT from, POINT to, uint32_t color) { return {from.x, from.y, to.x, to.y, color}; }
+
+}  // namespace
+
+int SoftwareBackEnd::DrawGraph(int x, int y, const DrawnGraph& graph) {
+    MemImgBlit(softwareScreens.target, graph.graph.image, x, y, graph.transparent, BlendImageOf(graph));
+    return 0;
+}
+
+int SoftwareBackEnd::DrawGraph(PointF position, const DrawnGraph& graph) {
+    const POINT corner = ToPixel(position);
+    return DrawGraph(corner.x, corner.y, graph);
+}
+
+int SoftwareBackEnd::DrawGraphStretched(const RECT& area, const DrawnGraph& graph) {
+    MemImgBlitScaled(softwareScreens.target, graph.graph.image, area, graph.transparent, BlendImageOf(graph));
+    return 0;
+}
+
+int SoftwareBackEnd::DrawGraphStretched(const RectF& area, const DrawnGraph& graph) {
+    const POINT from = ToPixel({area.left, area.top}), to = ToPixel({area.right, area.bottom});
+    return DrawGraphStretched(RECT{from.x, from.y, to.x, to.y}, graph);
+}
+
+int SoftwareBackEnd::DrawGraphRotated(PointF center, double scale, double angle, const DrawnGraph& graph, bool mirrorX,
+                                      bool mirrorY) {
+    const POINT middle = ToPixel(center);
+    const float size = static_cast<float>(scale);
+    MemImgBlitRotated(softwareScreens.target, graph.graph.image, middle.x, middle.y, static_cast<float>(angle), size,
+                      size, graph.transparent, mirrorX, mirrorY, BlendImageOf(graph));
+    return 0;
+}
+
+int SoftwareBackEnd::DrawGraphQuad(const QuadF& corners, const DrawnGraph& graph, bool) {
+    MemImgDrawQuad(softwareScreens.target, graph.graph.image,
+                   {ToPixel(corners.topLeft), ToPixel(corners.topRight), ToPixel(corners.bottomLeft),
+                    ToPixel(corners.bottomRight)},
+                   graph.transparent, BlendImageOf(graph));
+    return 0;
+}
+
+int SoftwareBackEnd::FillBox(const RECT& area, uint32_t color) {
+    MemImgFillBox(softwareScreens.target, &area, color);
+    return 0;
+}
+
+int SoftwareBackEnd::DrawRectangleOutline(const RECT& area, uint32_t color) {
+    const POINT topLeft{area.left, area.top}, topRight{area.right - 1, area.top};
+    const POINT bottomLeft{area.left, area.bottom - 1}, bottomRight{area.right - 1, area.bottom - 1};
+    const MemImgLineRecord lines[] = {Line(topLeft, topRight, color), Line(topRight, bottomRight, color),
+                                      Line(bottomRight, bottomLeft, color), Line(bottomLeft, topLeft, color)};
+    MemImgDrawLines(softwareScreens.target, lines);
+    return 0;
+}
+
+int SoftwareBackEnd::DrawLine(POINT from, POINT to, uint32_t color) {
+    MemImgDrawLine(softwareScreens.target, from.x, from.y, to.x, to.y, color);
+    return 0;
+}
+
+int SoftwareBackEnd::DrawTriangle(POINT a, POINT b, POINT c, uint32_t color, bool fill) {
+    if (fill) {
+        MemImgDrawTriangle(softwareScreens.target, nullptr, {{{a.x, a.y}, {b.x, b.y}, {c.x, c.y}}}, false, nullptr,
+                           color);
+    } else {
+        const MemImgLineRecord lines[] = {Line(a, b, color), Line(b, c, color), Line(c, a, color)};
+        MemImgDrawLines(softwareScreens.target, lines);
+    }
+    return 0;
+}
+
+int SoftwareBackEnd::DrawQuadrangle(const QuadF& corners, uint32_t color, bool fill) {
+    const POINT topLeft = ToPixel(corners.topLeft), topRight = ToPixel(corners.topRight);
+    const POINT bottomLeft = ToPixel(corners.bottomLeft), bottomRight = ToPixel(corners.bottomRight);
+    if (fill) {
+        DrawTriangle(topLeft, topRight, bottomLeft, color, true);
+        DrawTriangle(bottomRight, bottomLeft, topRight, color, true);
+    } else {
+        const MemImgLineRecord lines[] = {Line(topLeft, topRight, color), Line(topRight, bottomRight, color),
+                                          Line(bottomRight, bottomLeft, color), Line(bottomLeft, topLeft, color)};
+        MemImgDrawLines(softwareScreens.target, lines);
+    }
+    return 0;
+}
+
+int SoftwareBackEnd::DrawCircle(POINT center, int radius, uint32_t color, bool fill) {
+    MemImgDrawCircle(softwareScreens.target, center.x, center.y, radius, color, fill);
+    return 0;
+}
+
+int SoftwareBackEnd::DrawEllipse(POINT center, int radiusX, int radiusY, uint32_t color, bool fill) {
+    MemImgDrawOval(softwareScreens.target, center.x, center.y, radiusX, radiusY, color, fill);
+    return 0;
+}
+
+int SoftwareBackEnd::DrawPixelRuns(std::span<const PixelRun> runs, uint32_t color) {
+    for (const PixelRun& run : runs) DrawLine({run.left, run.y}, {run.right + 1, run.y}, color);
+    return 0;
+}
+
+}  // namespace qz

@@ -1,0 +1,75 @@
+#include <cmath>
+#include <utility>
+
+#include "QzDrawPath.h"
+
+namespace qz {
+
+namespace {
+
+struct TileRange {
+    int first, last;
+};
+
+// The tiles of so many pixels, the middle one about the origin, that touch the way from `low` to `high`.
+TileRange FindTiles(double low, double high, int size, double start) {
+    return {static_cast<int>(std::floor((low - start) / size)), static_cast<int>(std::ceil((high - start) / size)) - 1};
+}
+
+}  // namespace
+
+int FillRectWithTiledGraph(int x1, int y1, int x2, int y2, int scrollX, int scrollY, double scale, double angle,
+                           int graph, bool transparent) {
+    const GraphRecord* record = LookupGraph(graph);
+    if (!record) return -1;
+    // Tiles of less than a pixel would show nothing of the graph.
+    if (!(std::min(record->width, record->height) * scale >= 1) || !std::isfinite(angle)) return 0;
+
+    const RECT old = drawState.area;
+    SetDrawClipRect(x1, y1, x2, y2);
+    const RECT area = drawState.area;
+    const auto [sine, cosine] = SinCosDouble(angle);
+    const double centerX = x1 + (static_cast<double>(x2) - x1) / 2, centerY = y1 + (static_cast<double>(y2) - y1) / 2;
+
+    // The corners of the area, seen from the grid of tiles in pixels of the graph.
+    double left = INFINITY, top = INFINITY, right = -INFINITY, bottom = -INFINITY;
+    for (const int x : {area.left, area.right}) {
+        for (const int y : {area.top, area.bottom}) {
+            const double u = ((x - centerX) * cosine + (y - centerY) * sine) / scale;
+            const double v = ((y - centerY) * cosine - (x - centerX) * sine) / scale;
+            left = std::min(left, u), right = std::max(right, u);
+            top = std::min(top, v), bottom = std::max(bottom, v);
+        }
+    }
+    const int width = record->width, height = record->height;
+    const int startX = -(scrollX % width) - width / 2, startY = -(scrollY % height) - height / 2;
+    const TileRange columns = FindTiles(left, right, width, startX), rows = FindTiles(top, bottom, height, startY);
+    const auto toScreen = [&](int column, int row) {
+        const double u = (startX + static_cast<double>(column) * width) * scale;
+        const double v = (startY + static_cast<double>(row) * height) * scale;
+        return PointF{static_cast<float>(centerX + u * cosine - v * sine),
+                      static_cast<float>(centerY + u * sine + v * cosine)};
+    };
+
+    const int result = DrawGraphWith(
+        graph, transparent, [&](const GraphRecord&) { return area; },
+        [&](const DrawnGraph& drawn) {
+            for (int row = rows.first; row <= rows.last; ++row) {
+                for (int column = columns.first; column <= columns.last; ++column) {
+                    const PointF corner = toScreen(column, row), opposite = toScreen(column + 1, row + 1);
+                    if (angle == 0) {
+                        const POINT from = ToPixel(corner), to = ToPixel(opposite);
+                        backEnd->DrawGraphStretched(RECT{from.x, from.y, to.x, to.y}, drawn);
+                    } else {
+                        backEnd->DrawGraphQuad({corner, toScreen(column + 1, row), toScreen(column, row + 1), opposite},
+                                               drawn, true);
+                    }
+                }
+            }
+            return 0;
+        });
+    SetDrawClipRect(old.left, old.top, old.right, old.bottom);
+    return result;
+}
+
+}  // namespace qz

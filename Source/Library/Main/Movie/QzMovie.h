@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+
+#include "QzBaseImage.h"
+
+// Movies, as graphs use them. Their decoders are still to come, so none can be opened yet.
+namespace qz {
+
+int OpenMovie(const ImageSource& source, int* width, int* height);  // the new handle, or -1
+
+int PlayMovie(int movie, int playType);  // 1 once, 3 over and over, -1 as before
+int PauseMovie(int movie);
+int SeekMovie(int movie, int milliseconds);
+int64_t TellMovie(int movie);  // in milliseconds
+int GetMovieState(int movie);  // 1 while it plays
+int GetMovieTotalFrames(int movie);
+int64_t GetMovieFrameTime(int movie);  // in microseconds
+int SetMovieVolume(int volume, int movie);
+int SetMovieSpeed(int movie, double rate);
+
+int UpdateMovieFrame(int movie);  // brings its graph up to date, before a draw
+
+}  // namespace qz
