@@ -77,7 +77,7 @@ TEST_F(AsyncLoad, RunsWhatTheMainThreadNeedsAtOnce) {
     const int job = Load(needed, 5);
     EXPECT_EQ(FinishAsyncLoadJobNow(job), 0);
     EXPECT_EQ(FindHandleRecord<Thing>(needed)->value, 5);
-    EXPECT_EQ(FinishAsyncLoadJobNow(job), -1);
+    EXPECT_EQ(FinishAsyncLoadJobNow(job), 0);
     EXPECT_EQ(FinishAsyncLoadJobNow(-1), -1);
 
     // One that hasn't begun goes with its handle.

@@ -234,11 +234,10 @@ int RemoveAsyncLoadJob(int number) {
 }
 
 int FinishAsyncLoadJobNow(int number) {
-    if (!IsMainThread()) return -1;
+    if (!IsMainThread() || number < 0) return -1;
     std::unique_lock lock(loadLock);
     AsyncLoadJob* job = FindJob(number);
-    if (!job) return -1;
-    if (job->state == AsyncLoadJob::State::Waiting) {
+    if (job && job->state == AsyncLoadJob::State::Waiting) {
         job->state = AsyncLoadJob::State::Running;
         urgentJobs.push_back(job);
         urgentChanged.notify_one();

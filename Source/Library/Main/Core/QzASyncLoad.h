@@ -26,7 +26,7 @@ int AddAsyncLoadJob(int handle, std::function<int()> load);
 // Takes a job out of the queue. 0, -1 when there is no such job, -2 when it runs already.
 int RemoveAsyncLoadJob(int job);
 
-// For the main thread: 0 when the job has run, -1 when there is no such job.
+// For the main thread: 0 once the job has run, were it long ago; -1 when the number is none.
 int FinishAsyncLoadJobNow(int job);
 int GetAsyncLoadJobCount();
 
