@@ -221,6 +221,18 @@ TEST(ConvertPixelFormat, PacksIndexPairs) {
     EXPECT_EQ(convert(0, 0, palette), -1);
 }
 
+TEST(ConvertPixelFormat, CopesWithFormatsOfOddFiles) {
+    const ColorFormat red = Masks(32, 0, 0xFF, 0, 0), rgbx32 = Masks(32, 0, 0xFF000000, 0xFF0000, 0xFF00);
+    EXPECT_EQ(ConvertPixel(rgbx32, red, 0x12), 0x120000FFu);
+    EXPECT_EQ(ConvertPixel(red, rgbx32, 0x12345678), 0xFFFFFF12);
+    EXPECT_EQ(ConvertPixel(argb32, Masks(32, 0, 0x3FF00000, 0xFFC00, 0x3FF), 0x3FF003FF), 0xFFFF00FF);
+
+    ColorFormat blocks;
+    SetupColorFormatBlocks(blocks, BlockFormat::Bc7);
+    uint32_t pixels[4] = {};
+    EXPECT_EQ(ConvertPixelFormatRect({pixels, 4, argb32}, 0, 0, {pixels, 0, blocks}, {0, 0, 1, 1}), -1);
+}
+
 TEST(ConvertPixelFormat, TakesAlphaFromElsewhere) {
     const uint32_t alphaPixels[4] = {0, 0, 0, 0x00800000};
     const uint32_t in[4] = {0, 0, 0, 0x123456};

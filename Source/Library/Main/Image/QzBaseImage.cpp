@@ -25,22 +25,22 @@ int CreateBaseImageWithFormat(int width, int height, const ColorFormat& format, 
     return image.pixels ? 0 : -1;
 }
 
-int CreateBaseImageARGB8(int width, int height, BaseImage& image) {
+static int CreateBaseImage(int width, int height, void (*setup)(ColorFormat&), BaseImage& image) {
     ColorFormat format;
-    SetupColorFormatARGB8(format);
+    setup(format);
     return CreateBaseImageWithFormat(width, height, format, image);
+}
+
+int CreateBaseImageARGB8(int width, int height, BaseImage& image) {
+    return CreateBaseImage(width, height, SetupColorFormatARGB8, image);
 }
 
 int CreateBaseImageXRGB8(int width, int height, BaseImage& image) {
-    ColorFormat format;
-    SetupColorFormatXRGB8(format);
-    return CreateBaseImageWithFormat(width, height, format, image);
+    return CreateBaseImage(width, height, SetupColorFormatXRGB8, image);
 }
 
 int CreateBaseImageRGB8(int width, int height, BaseImage& image) {
-    ColorFormat format;
-    SetupColorFormatRGB8(format);
-    return CreateBaseImageWithFormat(width, height, format, image);
+    return CreateBaseImage(width, height, SetupColorFormatRGB8, image);
 }
 
 int CreateBaseImagePal8(int width, int height, BaseImage& image, bool withAlpha) {

@@ -115,28 +115,32 @@ bool EncodePng(PngEncoder& encoder, const BaseImage& image, int compressionLevel
     return true;
 }
 
-}  // namespace
-
-int WriteBaseImageJpeg(const std::u16string& fileName, const BaseImage& original, int quality) {
+// `encode` gets the image in pixels, the file and a row to work in.
+template <class Encode>
+int WritePicture(const std::u16string& fileName, const BaseImage& original, Encode encode) {
     std::optional<BaseImage> storage;
     const BaseImage* image = ImageOfPixels(original, storage);
     if (!image) return -1;
     PictureFile file(fileName);
     if (!file.IsOpen()) return -1;
     std::vector<uint8_t> row;
-    JpegEncoder encoder(file);
-    return file.Finish(EncodeJpeg(encoder, *image, quality, row));
+    return file.Finish(encode(*image, file, row));
 }
 
-int WriteBaseImagePng(const std::u16string& fileName, const BaseImage& original, int compressionLevel) {
-    std::optional<BaseImage> storage;
-    const BaseImage* image = ImageOfPixels(original, storage);
-    if (!image) return -1;
-    PictureFile file(fileName);
-    if (!file.IsOpen()) return -1;
-    std::vector<uint8_t> row;
-    PngEncoder encoder;
-    return file.Finish(EncodePng(encoder, *image, compressionLevel, file, row));
+}  // namespace
+
+int WriteBaseImageJpeg(const std::u16string& fileName, const BaseImage& image, int quality) {
+    return WritePicture(fileName, image, [=](const BaseImage& image, PictureFile& file, std::vector<uint8_t>& row) {
+        JpegEncoder encoder(file);
+        return EncodeJpeg(encoder, image, quality, row);
+    });
+}
+
+int WriteBaseImagePng(const std::u16string& fileName, const BaseImage& image, int compressionLevel) {
+    return WritePicture(fileName, image, [=](const BaseImage& image, PictureFile& file, std::vector<uint8_t>& row) {
+        PngEncoder encoder;
+        return EncodePng(encoder, image, compressionLevel, file, row);
+    });
 }
 
 }  // namespace qz
