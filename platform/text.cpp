@@ -72,11 +72,13 @@ size_t ConvertCharacter(iconv_t converter, std::string_view source, char (&resul
     return converted ? sizeof result - outLeft : 0;
 }
 
+// The tables stay empty when the system has no converter for the code page.
 void BuildTables(CodePage& page) {
+    const iconv_t toWide = iconv_open("UTF-16LE", page.iconvName);
+    if (toWide == reinterpret_cast<iconv_t>(-1)) return;
+    const iconv_t fromWide = iconv_open(page.iconvName, "UTF-16LE");
     page.toWide.resize(0x10000);
     page.fromWide.resize(0x10000);
-    const iconv_t toWide = iconv_open("UTF-16LE", page.iconvName);
-    const iconv_t fromWide = iconv_open(page.iconvName, "UTF-16LE");
     char result[8];
     for (int code = 1; code < 0x10000; ++code) {
         const char bytes[2] = {static_cast<char>(code >> 8), static_cast<char>(code)};
@@ -102,7 +104,7 @@ const CodePage* FindCodePage(UINT number) {
     const auto page = std::ranges::find(codePages, number, &CodePage::number);
     if (page == std::end(codePages)) return nullptr;
     std::call_once(page->built, BuildTables, *page);
-    return page;
+    return page->toWide.empty() ? nullptr : page;
 }
 
 // Both decoders put a replacement character for what is none, and are then false.
