@@ -18,7 +18,7 @@ int TerminateLibrary();   // 0
 // not run in the background, it returns only when the window is active again. -1 once the window has closed.
 int PumpWindowMessages();
 
-int GetMillisecondCount();       // never negative; starts again from 0 after 24.8 days; -1 without a clock
+int GetMillisecondCount();  // never negative; starts again from 0 after 24.8 days; -1 without a clock
 uint64_t GetMicrosecondCount();
 uint64_t GetPerfCounterValue();  // ticks of the finest clock
 uint64_t MillisecondsToPerfCount(uint64_t milliseconds);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "QzTypes.h"
 
 // The main window. Settings made before the library starts take effect when it opens.
@@ -29,8 +31,9 @@ bool IsWindowActive();
 bool IsWindowCloseRequested();  // the player asked to close the window
 win::HWND GetMainWindowHandle();
 
-// What the program wants to see of the window's messages. Returning true keeps a message from the library.
-using WindowMessageHook = bool (*)(win::HWND window, unsigned message, win::WPARAM wParam, win::LPARAM lParam);
+// Sees every message of the window first. A result ends the message; without one the library handles it.
+using WindowMessageHook = std::optional<win::LRESULT> (*)(win::HWND window, unsigned message, win::WPARAM wParam,
+                                                          win::LPARAM lParam);
 int SetWindowMessageHook(WindowMessageHook hook);
 
 // Messages of this dialog go to it while the library pumps.

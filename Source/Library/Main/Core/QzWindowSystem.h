@@ -15,6 +15,7 @@ int TerminateLibraryUnlocked();
 int PumpWindowMessagesUnlocked();
 bool IsLibraryStarted();
 bool IsLibraryStarting();
+bool IsLibraryEnding();
 
 // Library operations call this before they work. It returns when the window is active or the program may run in the
 // background: 0, or -1 when the end was requested while it waited.
@@ -47,10 +48,8 @@ int LogSystemInfo();
 win::HWND GetOutputWindowHandle();  // the window that drawing presents to
 int ApplyWindowStyle(bool centre);
 int OnWindowSized();
-int ApplyDragAcceptFiles();
 int EnableDesktopComposition(bool enable);
 void ForceForegroundWindow(win::HWND window, bool makeTopmost);
-int GetToolbarWindowHeight();  // 0: this program has no toolbar
 
 struct ClientArea {
     RECT onScreen;           // the client area in screen coordinates
@@ -61,6 +60,12 @@ struct ClientArea {
     bool changingMode = false;     // between window and full screen
 };
 const ClientArea& GetClientArea();
+
+// How far the wheel was turned since somebody last set it back; 120 for each notch.
+struct MouseWheel {
+    int vertical = 0, horizontal = 0;
+};
+MouseWheel& GetWindowMouseWheel();
 
 int ScreenToDrawCoordinates(int x, int y, int* drawX, int* drawY);  // 0
 bool IsCursorInClientArea();

@@ -22,15 +22,15 @@ int ChangeScreenMode(const ScreenChange& change);
 int StoreScreenSize(int width, int height);  // for the next start
 SIZE GetScreenSizeSetting();                 // 640 x 480 while none is set
 
-int CollectDisplayInfo();  // looks for the displays anew
-int GetDisplayModeCount(int display);
-DisplayMode GetDisplayModeEntry(int mode, int display);  // all -1 for a bad index
+int CollectDisplayInfo();               // looks for the displays anew
+const DisplayInfo* GetTargetDisplay();  // the chosen one, or the primary one; null when there is none
 
 FullScreenFit GetFullScreenFitModeInUse();
 bool IsFittedFullScreen();
 int ChooseFullScreenDisplayMode();  // into the screen settings
 int ComputeFullScreenViewRect();
 int SetDisplayModeForFullScreen();
+int RestoreDesktopMode();
 
 // Between the client area of the window and the screen, in full screen. -1 while there is no picture to find it on.
 int WindowToScreenPos(int x, int y, int* screenX, int* screenY);

@@ -10,6 +10,12 @@ class SoftwareBackEnd final : public GraphicsBackEnd {
 public:
     GraphicsApi Api() const override { return GraphicsApi::Software; }
 
+    int Start() override;
+    int End() override;
+    int RestoreDevice() override;
+    int ScreenFlip() override;
+    int AfterDrawTargetChange() override;
+
     int DrawGraph(int x, int y, const DrawnGraph& graph) override;
     int DrawGraph(PointF position, const DrawnGraph& graph) override;
     int DrawGraphStretched(const RECT& area, const DrawnGraph& graph) override;

@@ -20,8 +20,8 @@ void CreateLogFile(const std::u16string& path) {
 void AppendLogFile(const std::u16string& text) {
     if (!WinApi().timeGetTime) return;  // without a clock the log stays empty
     std::string utf8(text.size() * 3 + 1, '\0');
-    const int bytes = ConvertCharCodeString(text.data(), text.size(), charCode::utf16le, utf8.data(), utf8.size(),
-                                            charCode::utf8);
+    const int bytes =
+        ConvertCharCodeString(text.data(), text.size(), charCode::utf16le, utf8.data(), utf8.size(), charCode::utf8);
     logFile->Write(utf8.data(), bytes - 1);
     WinOutputDebugString(text.c_str());
 }

@@ -1,0 +1,105 @@
+#include "QzGraph.h"
+#include "QzGraphicsBackEnd.h"
+#include "QzGraphicsLight.h"
+#include "QzGraphicsScreen.h"
+#include "QzGraphicsState.h"
+#include "QzMaskScreen.h"
+#include "QzNeighbours.h"
+#include "QzSoftwareBackEnd.h"
+#include "QzWindowSystem.h"
+
+// The choice of what draws, and the start and end of the graphics.
+namespace qz {
+
+namespace {
+
+GraphicsSystemState& state = graphicsSystem;
+
+int Choose(bool& setting, bool value) {
+    if (IsLibraryStarted()) return -1;
+    setting = value;
+    return 0;
+}
+
+// The devices in their order, and software when there is none that starts.
+int StartBackEnd() {
+    for (GraphicsBackEnd* device : GetDeviceBackEnds()) {
+        if (state.softwareRequested) break;
+        if (device->Api() == GraphicsApi::Direct3D11 && state.direct3D11Forbidden) continue;
+        backEnd = device;
+        state.api = device->Api();
+        if (device->Start() == 0) return 0;
+        state.device = {};
+    }
+    backEnd = &softwareBackEnd;
+    state.api = GraphicsApi::Software;
+    return backEnd->Start();
+}
+
+int StartEverything() {
+    ScreenSettings& screen = screenSettings;
+    if (screen.width < 1 || screen.height < 1) StoreScreenSize(640, 480);
+    screen.colorBits = GetScreenColorBits();
+    MemImgSetDefaultColorType(screen.colorBits == 16 ? MemImgColorType::RGB16 : MemImgColorType::RGB32);
+    RegisterGraphType();
+    RegisterShaderType();
+    if (StartBackEnd() != 0) return -1;
+
+    state.running = true;
+    SetScreenColorBits(state.api == GraphicsApi::Software ? screen.colorBits : 32);
+    backEnd->ResetDeviceState();
+    ResetDrawState();
+    InitializeFontSystem();
+    InitializeMaskSystem();
+    return backEnd->CompleteStartup();
+}
+
+}  // namespace
+
+int EnableHardwareAcceleration(bool enable) { return Choose(state.softwareRequested, !enable); }
+int SetAllowDirect3D11(bool allow) { return Choose(state.direct3D11Forbidden, !allow); }
+
+int EnableHardwareForDirect3D9(bool enable) { return enable ? EnableHardwareAcceleration(true) : SelectGraphicsApi(1); }
+
+int SelectGraphicsApi(int type) {
+    if (IsLibraryStarted() || type < 0 || type > 3) return -1;
+    state.softwareRequested = false;
+    state.direct3D11Forbidden = type != 3;
+    if (type != 3) state.direct3D9Extended = type == 2;
+    return 0;
+}
+
+bool IsHardwareDrawing() { return state.running ? state.api != GraphicsApi::Software : !state.softwareRequested; }
+
+int InitGraphicsSystem() {
+    if (state.running) return 0;
+    if (StartEverything() != 0) {
+        EndGraphicsSystem();
+        return -1;
+    }
+    // A screen that was just switched on shows whatever it finds: it gets a few empty frames.
+    for (int frame = 0; frame < 6; ++frame) {
+        ClearDrawTarget();
+        FlipScreen();
+    }
+    return 0;
+}
+
+// Also takes away what a failed start leaves.
+int EndGraphicsSystem() {
+    EndFontSystem();
+    state.ending = true;
+    TerminateMaskSystem();
+    UnregisterGraphType();
+    UnregisterShaderType();
+    EndLights();
+    backEnd->End();
+    screenSettings.displays.clear();
+    backEnd = &softwareBackEnd;
+    state.api = GraphicsApi::Software;
+    state.device = {};
+    state.ending = state.running = false;
+    return 0;
+}
+
+}  // namespace qz

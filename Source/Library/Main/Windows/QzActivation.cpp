@@ -1,0 +1,95 @@
+#include "QzGraph.h"
+#include "QzGraphicsBackEnd.h"
+#include "QzLog.h"
+#include "QzNeighbours.h"
+#include "QzWindowState.h"
+
+// What the library does when the window becomes active or no longer is.
+namespace qz {
+
+namespace {
+
+int PauseSoundAndMovies(bool pause) {
+    if (pause) {
+        PauseAllMovies();
+    } else {
+        ResumeSuspendedMovies();
+    }
+    SuspendResumeSounds(pause);
+    return SuspendResumeSoftPlayers(pause);
+}
+
+void SetTopmost(win::HWND order) {
+    WinApi().SetWindowPos(windowState.window, order, 0, 0, 0, 0,
+                          win::SWP_NOMOVE | win::SWP_NOSIZE | win::SWP_NOREDRAW | win::SWP_NOACTIVATE);
+}
+
+void Activate() {
+    if (IsFittedFullScreen() && IsLibraryStarted()) {
+        RestoreGraphicsDevice();
+        windowState.fullScreenPaused = false;
+        PauseSoundAndMovies(false);
+    } else {
+        if (!IsFittedFullScreen()) backEnd->CheckDeviceLost();
+        if (!windowSettings.runInBackground) PauseSoundAndMovies(false);
+        if (!windowSettings.windowed) SetTopmost(win::HWND_TOPMOST);
+    }
+    ReacquireInputDevices();
+}
+
+// A display mode of the game's own is given back, and the window goes out of the way.
+int LeaveFittedFullScreen() {
+    backEnd->ReleaseDeviceObjects();
+    WinChangeDisplaySettings(nullptr, 0);
+    WinApi().ShowWindow(windowState.window, win::SW_MINIMIZE);
+    EnableDesktopComposition(true);
+    if (!HasGraphRestoreHandler()) {
+        AddLogTextUtf16(u"復元関数が登録されていないため終了します\n");
+        PostWindowClose();
+        return -1;
+    }
+    PauseSoundAndMovies(true);
+    windowState.fullScreenPaused = true;
+    return 0;
+}
+
+int Deactivate() {
+    if (IsFittedFullScreen()) return LeaveFittedFullScreen();
+    if (!windowSettings.runInBackground) PauseSoundAndMovies(true);
+    ReacquireInputDevices();
+    if (!windowSettings.windowed) SetTopmost(win::HWND_NOTOPMOST);
+    return 0;
+}
+
+}  // namespace
+
+int HandleActivation(win::WPARAM newState) {
+    WindowState& state = windowState;
+    if (state.creating) {
+        state.active = win::LOWORD(newState) != 0;
+        return 0;
+    }
+    const bool active = newState != 0 && newState <= 0xFFFF;
+    if (active == state.active) return 0;
+    state.active = active;
+    state.handlingActivation = true;
+    int result = 0;
+    if (active) {
+        Activate();
+    } else {
+        result = Deactivate();
+    }
+    if (result == 0) RefreshJoypadVibration();
+    state.handlingActivation = false;
+    return result;
+}
+
+void StockActivationMessage(win::WPARAM state) {
+    if (windowState.pumping && !windowState.creating) {
+        windowState.activations.push_back(state);
+    } else {
+        HandleActivation(state);
+    }
+}
+
+}  // namespace qz

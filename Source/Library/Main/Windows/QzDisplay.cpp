@@ -1,0 +1,164 @@
+#include <algorithm>
+
+#include "QzGraphicsScreen.h"
+#include "QzLog.h"
+#include "QzWindowState.h"
+
+// The monitors and their modes.
+namespace qz {
+
+namespace {
+
+win::BOOL AddMonitor(win::HMONITOR monitor, win::HDC, RECT*, win::LPARAM) {
+    win::MONITORINFOEXW info;
+    if (!WinGetMonitorInfo(monitor, &info)) return true;
+    const int index = static_cast<int>(screenSettings.displays.size());
+    DisplayInfo& display = screenSettings.displays.emplace_back();
+    display.monitor = monitor;
+    display.isPrimary = info.dwFlags & win::MONITORINFOF_PRIMARY;
+    if (display.isPrimary) screenSettings.primaryDisplay = index;
+    display.desktop = info.rcMonitor;
+    display.deviceName = info.szDevice;
+    display.width = info.rcMonitor.right - info.rcMonitor.left;
+    display.height = info.rcMonitor.bottom - info.rcMonitor.top;
+    if (const win::HDC context = WinCreateDC(info.szDevice, info.szDevice, nullptr, nullptr)) {
+        const auto get = [&](int what) { return WinApi().GetDeviceCaps(context, what); };
+        display.width = get(win::HORZRES);
+        display.height = get(win::VERTRES);
+        display.desktopWidth = get(win::DESKTOPHORZRES);
+        display.desktopHeight = get(win::DESKTOPVERTRES);
+        display.colorBits = get(win::BITSPIXEL) * get(win::PLANES);
+        display.refreshRate = get(win::VREFRESH);
+        WinApi().DeleteDC(context);
+    }
+    if (display.desktopWidth < 1) display.desktopWidth = display.width;
+    if (display.desktopHeight < 1) display.desktopHeight = display.height;
+
+    win::UINT dpiX = 0, dpiY = 0;
+    if (WinApi().GetDpiForMonitor &&
+        !win::FAILED(WinApi().GetDpiForMonitor(monitor, win::MDT_EFFECTIVE_DPI, &dpiX, &dpiY))) {
+        display.dpiX = static_cast<int>(dpiX);
+        display.dpiY = static_cast<int>(dpiY);
+    }
+    std::u16string line = u"No.%d  モニター名：%s　%dx%d　%dbit　%dHz";
+    if (display.dpiX) line += u"  %dx%ddpi";
+    AddLogFormatUtf16(line.c_str(), index, display.deviceName.c_str(), display.desktopWidth, display.desktopHeight,
+                      display.colorBits, display.refreshRate, display.dpiX, display.dpiY);
+    return true;
+}
+
+void CollectModes(DisplayInfo& display) {
+    win::DEVMODEW found;
+    for (win::DWORD i = 0; WinEnumDisplaySettings(display.deviceName.c_str(), i, &found); ++i) {
+        const DisplayMode mode = {static_cast<int>(found.dmPelsWidth), static_cast<int>(found.dmPelsHeight),
+                                  static_cast<int>(found.dmBitsPerPel), static_cast<int>(found.dmDisplayFrequency)};
+        if (mode.colorBits >= 16 && !std::ranges::count(display.modes, mode)) display.modes.push_back(mode);
+    }
+}
+
+const DisplayInfo* FindDisplay(int index) {
+    const auto& displays = screenSettings.displays;
+    return index >= 0 && static_cast<size_t>(index) < displays.size() ? &displays[static_cast<size_t>(index)] : nullptr;
+}
+
+bool RequestDisplayMode(const DisplayMode& mode, bool fullScreen) {
+    win::DEVMODEW wanted;
+    wanted.dmFields = win::DM_PELSWIDTH | win::DM_PELSHEIGHT | win::DM_BITSPERPEL;
+    wanted.dmPelsWidth = static_cast<win::DWORD>(mode.width);
+    wanted.dmPelsHeight = static_cast<win::DWORD>(mode.height);
+    wanted.dmBitsPerPel = static_cast<win::DWORD>(mode.colorBits);
+    if (mode.refreshRate > 0) {
+        wanted.dmFields |= win::DM_DISPLAYFREQUENCY;
+        wanted.dmDisplayFrequency = static_cast<win::DWORD>(mode.refreshRate);
+    }
+    const DisplayInfo* display = GetTargetDisplay();
+    return WinChangeDisplaySettingsEx(display ? display->deviceName.c_str() : nullptr, &wanted, nullptr,
+                                      fullScreen ? win::CDS_FULLSCREEN : 0, nullptr) == win::DISP_CHANGE_SUCCESSFUL;
+}
+
+}  // namespace
+
+int CollectDisplayInfo() {
+    AddLogTextUtf16(u"ディスプレイ情報のセットアップ開始\n");
+    {
+        const LogIndent indent;
+        screenSettings.displays.clear();
+        screenSettings.primaryDisplay = 0;
+        WinApi().EnumDisplayMonitors(nullptr, nullptr, AddMonitor, 0);
+        for (DisplayInfo& display : screenSettings.displays) CollectModes(display);
+    }
+    AddLogTextUtf16(u"ディスプレイ情報のセットアップ完了\n");
+    return screenSettings.displays.empty() ? -1 : 0;
+}
+
+const DisplayInfo* GetTargetDisplay() {
+    if (screenSettings.displays.empty()) CollectDisplayInfo();
+    const int chosen = screenSettings.chosenDisplay;
+    return FindDisplay(chosen >= 0 ? chosen : screenSettings.primaryDisplay);
+}
+
+int GetDisplayCount() {
+    if (screenSettings.displays.empty() && CollectDisplayInfo() != 0) return -1;
+    return static_cast<int>(screenSettings.displays.size());
+}
+
+int SelectDisplayIndex(int index) {
+    const int count = GetDisplayCount();
+    if (index < 0) {
+        POINT cursor;
+        WinApi().GetCursorPos(&cursor);
+        const auto& displays = screenSettings.displays;
+        const auto found = std::ranges::find_if(displays, [&](const DisplayInfo& display) {
+            const RECT& area = display.desktop;
+            return area.left <= cursor.x && cursor.x < area.right && area.top <= cursor.y && cursor.y < area.bottom;
+        });
+        if (found == displays.end()) return -1;
+        index = static_cast<int>(found - displays.begin());
+    }
+    if (index >= count) return -1;
+    screenSettings.chosenDisplay = index;
+    return 0;
+}
+
+int GetDisplayRefreshRate() {
+    const win::HDC context = WinApi().GetDC(windowState.window);
+    if (!context) return -1;
+    const int rate = WinApi().GetDeviceCaps(context, win::VREFRESH);
+    WinApi().ReleaseDC(windowState.window, context);
+    return rate < 20 ? -1 : rate;
+}
+
+int SetDisplayModeForFullScreen() {
+    AddLogFormatUtf16(u"画面モードの変更処理を開始します %u x %u  %u bit ", screenSettings.width, screenSettings.height,
+                      screenSettings.colorBits);
+    const LogIndent indent;
+    ChooseFullScreenDisplayMode();
+    const DisplayMode& chosen = screenSettings.fullScreenMode;
+    if (chosen.colorBits != 16 && chosen.colorBits != 32) {
+        AddLogTextUtf16(u"失敗しました\n");
+        return AddLogTextUtf16WithError(0x1020003, u"QZライブラリが対応していない画面カラーモードが指定されました\n");
+    }
+    AddLogTextUtf16(u"画面解像度を変更します... ");
+    DisplayMode mode = {chosen.width, chosen.height, GetScreenColorBits(), screenSettings.refreshRate};
+    bool changed = RequestDisplayMode(mode, true);
+    if (!changed) {
+        mode.refreshRate = screenSettings.refreshRate = 0;
+        changed = RequestDisplayMode(mode, false);
+    }
+    if (!changed && graphicsSystem.softwareRequested) {
+        mode.colorBits = 32;
+        changed = RequestDisplayMode(mode, false);
+    }
+    if (!changed) return AddLogTextUtf16WithError(0x1020004, u"画面モードの変更に失敗しました\n");
+    screenSettings.displayModeChanged = true;
+    AddLogTextUtf16(u"成功しました\n");
+    return 0;
+}
+
+int RestoreDesktopMode() {
+    if (screenSettings.displayModeChanged) WinChangeDisplaySettings(nullptr, 0);
+    screenSettings.displayModeChanged = false;
+    return 0;
+}
+
+}  // namespace qz

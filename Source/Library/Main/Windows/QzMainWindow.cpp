@@ -1,0 +1,221 @@
+#include "QzASyncLoad.h"
+#include "QzClock.h"
+#include "QzLog.h"
+#include "QzNeighbours.h"
+#include "QzStream.h"
+#include "QzWindowState.h"
+
+// The window's opening and its end.
+namespace qz {
+
+WindowSettings windowSettings;
+WindowState windowState;
+
+namespace {
+
+int SetScreenSaver(bool active) {
+    WinSystemParametersInfo(win::SPI_SETSCREENSAVEACTIVE, active, nullptr, win::SPIF_SENDCHANGE);
+    return 0;
+}
+
+void LogMemory() {
+    constexpr double megabyte = 1048576;
+    uint64_t total = 0, available = 0;
+    win::MEMORYSTATUSEX status{.dwLength = sizeof status, .ullTotalPhys = 0, .ullAvailPhys = 0};
+    if (WinApi().GlobalMemoryStatusEx && WinApi().GlobalMemoryStatusEx(&status)) {
+        total = status.ullTotalPhys;
+        available = status.ullAvailPhys;
+    }
+    if (!total) {
+        win::MEMORYSTATUS oldStatus{};
+        WinApi().GlobalMemoryStatus(&oldStatus);
+        total = oldStatus.dwTotalPhys;
+        available = oldStatus.dwAvailPhys;
+    }
+    AddLogFormatUtf16(u"メモリ総量:%.2fMB  空きメモリ領域:%.2fMB ", static_cast<double>(total) / megabyte,
+                      static_cast<double>(available) / megabyte);
+}
+
+// Two copies of a program find each other by their window class.
+bool IsOtherCopyRunning() {
+    AddLogTextUtf16(u"ソフトの二重起動検査... ");
+    if (WinFindWindow(windowSettings.className.c_str(), nullptr)) {
+        AddLogTextUtf16WithError(0x01010002, u"二重起動されています、ソフトを終了します\n");
+        return true;
+    }
+    AddLogTextUtf16(u"二重起動はされていませんでした\n");
+    return false;
+}
+
+void RegisterWindowClass() {
+    AddLogTextUtf16(u"ウインドウクラスを登録します... ");
+    const win::HMODULE program = WinGetModuleHandle(nullptr);
+    win::WNDCLASSEXW windowClass;
+    windowClass.style = win::CS_HREDRAW | win::CS_VREDRAW;
+    windowClass.lpfnWndProc = MainWindowProc;
+    windowClass.hInstance = program;
+    windowClass.hIcon = WinLoadIcon(program, win::MAKEINTRESOURCEW(windowSettings.icon ? windowSettings.icon : 0x7F00));
+    windowClass.hCursor = WinLoadCursor(nullptr, win::IDC_ARROW);
+    windowClass.hbrBackground = WinApi().GetStockObject(win::NULL_BRUSH);
+    windowClass.lpszClassName = windowSettings.className.c_str();
+    // Without its class the window can't be made, and that is reported.
+    if (WinRegisterClassEx(&windowClass)) AddLogTextUtf16(u"登録に成功しました\n");
+}
+
+// A display with finer pixels gets a larger window, unless the program chose a scale itself.
+void TakeDisplayScale(const DisplayArea& display) {
+    if (windowSettings.scaleChosen || (display.dpiX == 96 && display.dpiY == 96)) return;
+    windowSettings.scaleX *= display.dpiX / 96.0;
+    windowSettings.scaleY *= display.dpiY / 96.0;
+    windowSettings.scaleChosen = true;
+}
+
+win::HWND OpenWindow(const RECT& outer) {
+    const FrameStyle frame = GetFrameStyle(windowSettings.windowed);
+    return WinCreateWindowEx(frame.extended, windowSettings.className.c_str(), windowSettings.caption.c_str(),
+                             frame.style, outer.left, outer.top, outer.right - outer.left, outer.bottom - outer.top,
+                             nullptr, nullptr, WinGetModuleHandle(nullptr), nullptr);
+}
+
+win::HWND OpenFramedWindow() {
+    AddLogTextUtf16(u"ウインドウモード起動用のウインドウを作成します\n");
+    const DisplayArea display = GetCurrentDisplayArea();
+    TakeDisplayScale(display);
+    const SIZE client = GetScaledWindowSize();
+    const FrameStyle frame = GetFrameStyle(true);
+    RECT outer = {0, 0, client.cx, client.cy};
+    WinApi().AdjustWindowRectEx(&outer, frame.style, false, frame.extended);
+    const int width = outer.right - outer.left, height = outer.bottom - outer.top;
+    const int left = display.desktop.left + (display.width - width) / 2 + outer.left;
+    const int top = display.desktop.top + (display.height - height) / 2 + outer.top;
+    AddLogFormatUtf16(u"ウインドウ矩形 ( %d, %d )-( %d, %d )", left, top, left + width, top + height);
+    const POINT corner = windowSettings.position.value_or(POINT{left, top});
+    return OpenWindow({corner.x, corner.y, corner.x + width, corner.y + height});
+}
+
+win::HWND OpenFullScreenWindow() {
+    AddLogTextUtf16(u"フルスクリーンモード用のウインドウを作成します\n");
+    const DisplayArea display = GetCurrentDisplayArea();
+    TakeDisplayScale(display);
+    const SIZE size = GetWindowBaseSize();
+    const int left = display.desktop.left, top = display.desktop.top;
+    return OpenWindow({left, top, left + size.cx, top + size.cy});
+}
+
+void ShowNewWindow() {
+    WindowState& state = windowState;
+    AddLogTextUtf16(u"ウインドウを表示します\n");
+    WinApi().ShowWindow(state.window, GetShowCommand());
+    WinApi().UpdateWindow(state.window);
+    if (WinApi().RegisterTouchWindow) WinApi().RegisterTouchWindow(state.window, 0);
+    state.active = true;
+    if (IsFittedFullScreen()) {
+        AddLogTextUtf16(u"カーソルを不可視にしました\n");
+        WinApi().SetCursor(nullptr);
+    }
+    AddLogTextUtf16(u"ＩＭＥを無効にしました\n");
+    if (WinApi().WINNLSEnableIME) WinApi().WINNLSEnableIME(state.window, false);
+    ReadClientArea();
+    SetCursorVisible(-1);
+    WinApi().BringWindowToTop(state.window);
+    OnWindowSized();
+    state.creating = false;
+    windowSettings.position.reset();
+}
+
+// The library's start clears up what was begun.
+int GiveUp() {
+    RequestLibraryEnd();
+    return -1;
+}
+
+}  // namespace
+
+int CreateMainWindow() {
+    const bool scalesWithWindow = windowState.area.scalesWithWindow;
+    windowState = {};
+    windowState.area.scalesWithWindow = scalesWithWindow;
+    windowState.thread = WinApi().GetCurrentThreadId();
+    SetupAsyncLoad(windowState.thread, PumpWindowMessagesUnlocked);
+    InitializeFileHandles();
+    if (windowSettings.className.empty()) {
+        windowSettings.className = windowSettings.caption.empty() ? u"Q123987Z" : windowSettings.caption;
+    }
+    LogMemory();
+    ChooseClock();
+    if (IsOtherCopyRunning()) return GiveUp();
+
+    SetScreenSaver(false);
+    windowState.creating = true;
+    RegisterWindowClass();
+    if (windowSettings.caption.empty()) windowSettings.caption = u"QzLib";
+    windowState.cursorWanted = windowSettings.windowed;
+    windowState.window = windowSettings.windowed ? OpenFramedWindow() : OpenFullScreenWindow();
+    if (!windowState.window) {
+        AddLogTextUtf16WithError(0x01010003, u"ウインドウの作成に失敗しました\n");
+        WinUnregisterClass(windowSettings.className.c_str(), WinGetModuleHandle(nullptr));
+        SetScreenSaver(true);
+        return GiveUp();
+    }
+    AddLogTextUtf16(u"ウインドウの作成に成功しました\n");
+    ShowNewWindow();
+
+    if (StartAsyncLoadThreads(GetProcessorCount()) != 0) {
+        AddLogTextUtf16WithError(0x01010004, u"非同期読み込み処理を行うスレッドの立ち上げに失敗しました\n");
+        return GiveUp();
+    }
+    return 0;
+}
+
+int DestroyMainWindow() {
+    WindowState& state = windowState;
+    if (state.window) {
+        AddLogTextUtf16(u"ウィンドウ関連の終了処理... ");
+        SetScreenSaver(true);
+        if (WinApi().WINNLSEnableIME) WinApi().WINNLSEnableIME(state.window, true);
+        SetCursorVisible(1);
+        PostWindowClose();
+        PumpWindowMessagesUnlocked();
+        if (!state.destroyed) {
+            // The program's own message hook kept the window open.
+            WinApi().DestroyWindow(state.window);
+            PumpWindowMessagesUnlocked();
+        }
+        WinUnregisterClass(windowSettings.className.c_str(), WinGetModuleHandle(nullptr));
+    }
+    StopAsyncLoadThreads();
+    TerminateFileHandles();
+    TerminateAsyncLoad();
+    win::TIMECAPS period;
+    WinApi().timeGetDevCaps(&period, sizeof period);
+    WinApi().timeEndPeriod(period.wPeriodMin);
+    if (state.window) AddLogTextUtf16(u"完了\n");
+    state.window = nullptr;
+    return 0;
+}
+
+int PostWindowClose() {
+    if (!windowState.closePosted) {
+        windowState.closePosted = true;
+        WinPostMessage(windowState.window, win::WM_CLOSE, 0, 0);
+    }
+    return 0;
+}
+
+void ForceForegroundWindow(win::HWND window, bool makeTopmost) {
+    const uint32_t own = WinApi().GetWindowThreadProcessId(window, nullptr);
+    const uint32_t foreground = WinApi().GetWindowThreadProcessId(WinApi().GetForegroundWindow(), nullptr);
+    win::UINT timeout = 0;
+    WinApi().AttachThreadInput(own, foreground, true);
+    WinSystemParametersInfo(win::SPI_GETFOREGROUNDLOCKTIMEOUT, 0, &timeout, 0);
+    WinSystemParametersInfo(win::SPI_SETFOREGROUNDLOCKTIMEOUT, 0, nullptr, 0);
+    WinApi().SetForegroundWindow(window);
+    WinSystemParametersInfo(win::SPI_SETFOREGROUNDLOCKTIMEOUT, timeout, nullptr, 0);
+    WinApi().AttachThreadInput(own, foreground, false);
+    if (makeTopmost) {
+        WinApi().SetWindowPos(windowState.window, win::HWND_TOPMOST, 0, 0, 0, 0,
+                              win::SWP_NOMOVE | win::SWP_NOSIZE | win::SWP_NOREDRAW);
+    }
+}
+
+}  // namespace qz

@@ -1,0 +1,114 @@
+#include "QzASyncLoad.h"
+#include "QzFunctionLock.h"
+#include "QzGraphicsBackEnd.h"
+#include "QzMemory.h"
+#include "QzNeighbours.h"
+#include "QzWindowState.h"
+
+namespace qz {
+
+namespace {
+
+bool inKeyInputPass = false;
+
+bool IsInactive() { return !windowSettings.runInBackground && (!windowState.active || windowState.area.minimized); }
+
+// False when the window has closed: what is left in the queue is nobody's any more.
+bool HandleMessage(win::MSG& message) {
+    if (windowSettings.dialog && WinIsDialogMessage(windowSettings.dialog, &message)) return true;
+    if (message.message == win::WM_ACTIVATEAPP && !IsFittedFullScreen()) {
+        windowState.active = win::LOWORD(message.wParam) != 0;
+    }
+    if (windowState.closed) return false;
+    if (message.message == win::WM_QUIT) {
+        windowState.closed = true;
+        RequestLibraryEnd();
+    }
+    WinApi().TranslateMessage(&message);
+    WinDispatchMessage(&message);
+    return true;
+}
+
+// Whether there was any.
+bool HandleWaitingMessages() {
+    bool any = false;
+    win::MSG message;
+    while (WinPeekMessage(&message, nullptr, 0, 0, win::PM_REMOVE)) {
+        if (!HandleMessage(message)) break;
+        any = true;
+    }
+    return any;
+}
+
+void RunSoundSteps() {
+    if (GetProcessorCount() <= 1) RunSoundThreadSteps();
+    ProcessAutoDeleteSounds();
+}
+
+// What goes on while the program stands still.
+void RunIdleWork() {
+    WinApi().Sleep(1);
+    if (windowState.delayedPaint && MillisecondsBetween(*windowState.delayedPaint, GetMillisecondCount()) > 64) {
+        windowState.delayedPaint.reset();
+        PresentBackScreen();
+    }
+    TickLibMemory();
+    RunSoundSteps();
+    backEnd->ReleaseIdleDeviceObjects();
+    ServeMainThreadRequests();
+    WinApi().Sleep(1);
+}
+
+void HandleMessages() {
+    WindowState& state = windowState;
+    const bool onWindowThread = WinApi().GetCurrentThreadId() == state.thread;
+    // While the library ends, an inactive window must not hold it up.
+    for (int passes = 0; !state.closed; ++passes) {
+        const bool any = HandleWaitingMessages();
+        const bool waits = IsInactive() && !state.closePosted && state.activations.empty();
+        if (IsInactive()) RunIdleWork();
+        if (!onWindowThread || (!any && !waits)) break;
+        if ((IsLibraryEnding() || state.closeRequested) && passes >= 9) break;
+    }
+}
+
+void HandleDelayedActivations() {
+    while (!windowState.closePosted && !windowState.activations.empty()) {
+        const win::WPARAM state = windowState.activations.front();
+        windowState.activations.pop_front();
+        HandleActivation(state);
+    }
+}
+
+}  // namespace
+
+int PumpWindowMessages() {
+    const FunctionLockGuard guard;
+    return PumpWindowMessagesUnlocked();
+}
+
+int PumpWindowMessagesUnlocked() {
+    WindowState& state = windowState;
+    if (inKeyInputPass) return 0;
+    if (state.window) {
+        // A message may lead to another pump; changes stay delayed until the outermost one is done.
+        const bool wasPumping = std::exchange(state.pumping, true);
+        HandleMessages();
+        if (!wasPumping) HandleDelayedActivations();
+        RunSoundSteps();
+        backEnd->ReleaseIdleDeviceObjects();
+        if (!state.closed) ServeMainThreadRequests();
+        UpdateMusicHandles();
+        RefreshKeyStatesOnce(false);
+        TickJoypadVibration();
+        TickLibMemory();
+        HandleAudioDeviceChange();
+        inKeyInputPass = true;
+        ProcessKeyInputPass();
+        inKeyInputPass = false;
+        state.pumping = wasPumping;
+    }
+    return state.closed ? -1 : 0;
+}
+
+}  // namespace qz

@@ -1,0 +1,129 @@
+#include "QzBaseImage.h"
+#include "QzGraphicsScreen.h"
+#include "QzLog.h"
+#include "QzSoftwareBackEnd.h"
+#include "QzVerticalBlank.h"
+#include "QzWindowState.h"
+
+// How the screen of the software renderer reaches the window.
+namespace qz {
+
+namespace {
+
+VerticalBlank verticalBlank;
+int blackFrames = 0;  // still to come: after a change of the display's mode its borders hold old pictures
+
+constexpr uintptr_t refreshTimer = 0x7FFF;
+constexpr unsigned refreshPeriod = 32;
+
+int CreateSoftwareScreens() {
+    SoftwareScreens& screens = softwareScreens;
+    const int width = screenSettings.width, height = screenSettings.height;
+    if (MemImgCreateSimple(screens.back, width, height) != 0) {
+        return AddErrorLogTextUtf16(u"仮画面用の MEMIMG の作成に失敗しました\n");
+    }
+    if (MemImgCreateSimple(screens.work, width, height) != 0 ||
+        MemImgCreate(screens.workWithAlpha, width, height, {.alpha = true}) != 0) {
+        return AddErrorLogTextUtf16(u"補助用の MEMIMG の作成に失敗しました\n");
+    }
+    const ColorRGBA& color = drawState.background;
+    MemImgFill(screens.back, nullptr,
+               PackColorForFormat(*screens.back.base->format, color.red, color.green, color.blue, color.alpha));
+    screens.target = screens.back;
+    return 0;
+}
+
+int StartScreen() {
+    if (IsFittedFullScreen()) {
+        if (SetDisplayModeForFullScreen() != 0) return -1;
+        blackFrames = 10;
+    }
+    verticalBlank.MeasureInterval();
+    return 0;
+}
+
+win::BITMAPINFO DescribeScreen(const MemImgBase& screen) {
+    win::BITMAPINFO info;
+    info.bmiHeader.biWidth = screen.pitch / screen.pixelBytes;
+    info.bmiHeader.biHeight = -screen.height;
+    info.bmiHeader.biBitCount = static_cast<win::WORD>(screen.pixelBytes * 8);
+    info.bmiHeader.biCompression = win::BI_BITFIELDS;
+    info.bmiColors[0] = screen.format->red.mask;
+    info.bmiColors[1] = screen.format->green.mask;
+    info.bmiColors[2] = screen.format->blue.mask;
+    return info;
+}
+
+// Where the picture lies in the client area.
+RECT FindPicture(win::HWND window) {
+    if (!windowSettings.windowed) {
+        if (screenSettings.fit == FullScreenFit::Exact) return {0, 0, screenSettings.width, screenSettings.height};
+        ComputeFullScreenViewRect();
+        return screenSettings.view;
+    }
+    RECT client;
+    WinApi().GetClientRect(window, &client);
+    const SIZE size = GetScaledWindowSize();
+    if (size == SIZE{screenSettings.width, screenSettings.height}) return {0, 0, size.cx, size.cy};
+    const int left = (client.right - size.cx) / 2, top = (client.bottom - size.cy) / 2;
+    return {left, top, left + size.cx, top + size.cy};
+}
+
+void PaintDisplayBlack(win::HDC context) {
+    const RECT display = {0, 0, screenSettings.fullScreenMode.width, screenSettings.fullScreenMode.height};
+    WinApi().FillRect(context, &display, WinApi().GetStockObject(win::BLACK_BRUSH));
+}
+
+void RefreshTimerProc(win::HWND window, win::UINT, uintptr_t timer, win::DWORD) {
+    WinApi().KillTimer(window, timer);
+    if (GetDrawTarget() != frontScreen) return;
+    if (IsWindowActive()) PresentBackScreen();
+    StartRefreshTimer();
+}
+
+}  // namespace
+
+int StartRefreshTimer() {
+    return WinApi().SetTimer(windowState.window, refreshTimer, refreshPeriod, RefreshTimerProc) ? 0 : -1;
+}
+
+int SoftwareBackEnd::Start() {
+    verticalBlank.Open(windowState.window);
+    return StartScreen() == 0 ? CreateSoftwareScreens() : -1;
+}
+
+int SoftwareBackEnd::End() {
+    verticalBlank.Close();
+    softwareScreens = {};
+    return RestoreDesktopMode();
+}
+
+int SoftwareBackEnd::RestoreDevice() {
+    screenSettings.fit = screenSettings.requestedFit;
+    return verticalBlank.Open(windowState.window) == 0 ? StartScreen() : -1;
+}
+
+int SoftwareBackEnd::AfterDrawTargetChange() { return GetDrawTarget() == frontScreen ? StartRefreshTimer() : 0; }
+
+int SoftwareBackEnd::ScreenFlip() {
+    const MemImg& screen = softwareScreens.back;
+    if (!MemImgIsValid(screen)) return 0;
+    if (screenSettings.waitsForVSync) verticalBlank.Wait();
+
+    const win::HWND window = GetOutputWindowHandle();
+    const win::HDC context = WinApi().GetDC(window);
+    if (!context) return 0;
+    if (!windowSettings.windowed && blackFrames > 0) {
+        --blackFrames;
+        PaintDisplayBlack(context);
+    }
+    const RECT picture = FindPicture(window);
+    const win::BITMAPINFO info = DescribeScreen(*screen.base);
+    WinApi().StretchDIBits(context, picture.left, picture.top, picture.right - picture.left,
+                           picture.bottom - picture.top, 0, 0, screen.width, screen.height, screen.pixels, &info,
+                           win::DIB_RGB_COLORS, win::SRCCOPY);
+    WinApi().ReleaseDC(window, context);
+    return 0;
+}
+
+}  // namespace qz

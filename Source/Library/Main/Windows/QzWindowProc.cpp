@@ -1,0 +1,264 @@
+#include <algorithm>
+#include <iterator>
+
+#include "QzLog.h"
+#include "QzMask.h"
+#include "QzNeighbours.h"
+#include "QzWindowState.h"
+
+// What the library does with the messages of its window.
+namespace qz {
+
+namespace {
+
+// The keys that move about in a text field reach it as control characters.
+struct EditKey {
+    int key;
+    char16_t character;
+};
+constexpr EditKey editKeys[] = {
+    {win::VK_DELETE, 0x10}, {win::VK_LEFT, 0x1D}, {win::VK_RIGHT, 0x1C}, {win::VK_UP, 0x1E},   {win::VK_DOWN, 0x1F},
+    {win::VK_HOME, 0x1A},   {win::VK_END, 0x19},  {win::VK_PRIOR, 0x17}, {win::VK_NEXT, 0x15},
+};
+constexpr char16_t textFieldControls[] = {0x01, 0x03, 0x08, 0x09, 0x0D, 0x10, 0x16, 0x18, 0x1B};
+
+// Newer systems send some characters twice in a moment; the second one is dropped.
+bool IsRepeated(int character, int milliseconds) {
+    const int now = GetMillisecondCount();
+    WindowState& state = windowState;
+    if (GetOsVersionCode() >= 268 && character == state.lastCharacter &&
+        MillisecondsBetween(state.lastCharacterTime, now) <= milliseconds) {
+        return true;
+    }
+    state.lastCharacter = character;
+    state.lastCharacterTime = now;
+    return false;
+}
+
+// A turn the other way begins anew.
+void TurnWheel(int& turned, win::WPARAM wParam) {
+    const int delta = static_cast<int16_t>(win::HIWORD(wParam));
+    turned = (delta < 0) != (turned < 0) && turned != 0 ? delta : turned + delta;
+}
+
+void HandleKeyDown(win::WPARAM key) {
+    if (GetOsVersionCode() >= 268 && IsImeComposing()) return;
+    const auto* edit = std::ranges::find(editKeys, static_cast<int>(key), &EditKey::key);
+    if (edit != std::end(editKeys) && !IsRepeated(edit->character, 40)) PushInputCharacter(edit->character);
+}
+
+void HandleCharacter(win::WPARAM code) {
+    const auto character = static_cast<char16_t>(code);
+    if (GetOsVersionCode() >= 268 && (IsImeComposing() || (character >= 0x20 && IsImeOpen()))) return;
+    if (IsRepeated(character, 39)) return;
+    if (character == u'\n') {
+        PushInputCharacter(u'\r');
+    } else if (character >= 0x20 || std::ranges::count(textFieldControls, character)) {
+        PushInputCharacter(character);
+    }
+}
+
+void HandleDisplayChange(int colorBits) {
+    if (IsFittedFullScreen() || windowState.area.changingMode || colorBits == GetScreenColorBits()) return;
+    // Software and devices both go on with 16 and 32 bits; nothing draws with others.
+    if (colorBits != 24 && colorBits != 8) {
+        ResumeSuspendedMovies();
+        return;
+    }
+    AddLogTextUtf16(
+        u"復元関数が登録されていないためか画面が24ビットカラー、又は8ビットカラーに変更されたため終了します\n");
+    PostWindowClose();
+}
+
+void HandleTouch(win::UINT count, win::HTOUCHINPUT report) {
+    if (!WinApi().GetTouchInputInfo) return;
+    std::vector<win::TOUCHINPUT> points(count);
+    if (count && WinApi().GetTouchInputInfo(report, count, points.data(), sizeof(win::TOUCHINPUT))) {
+        std::vector<TouchPoint> touching;
+        for (const auto& point : points) {
+            if (point.dwFlags & win::TOUCHEVENTF_UP) continue;
+            TouchPoint& touch = touching.emplace_back(TouchPoint{static_cast<int>(point.dwID)});
+            ScreenToDrawCoordinates(point.x / 100, point.y / 100, &touch.x, &touch.y);
+        }
+        StoreTouchFrame(int64_t{points[0].dwTime} * 1000, touching);
+    }
+    WinApi().CloseTouchInputHandle(report);
+}
+
+void HandleMove(win::LPARAM corner) {
+    WindowState& state = windowState;
+    WinApi().GetWindowRect(state.window, &state.outer);
+    if (IsFittedFullScreen() || state.area.changingMode) return;
+    RECT client;
+    WinApi().GetClientRect(state.window, &client);
+    const int x = static_cast<int16_t>(win::LOWORD(static_cast<uintptr_t>(corner)));
+    const int y = static_cast<int16_t>(win::HIWORD(static_cast<uintptr_t>(corner)));
+    state.area.onScreen = {x, y, x + client.right, y + client.bottom};
+    if (GetDrawTarget() == frontScreen) {
+        const bool masked = GetUseMaskScreenFlag();
+        EnableMaskScreen(false);
+        EnableMaskScreen(masked);
+    }
+}
+
+void FillBackground(win::HDC context, const RECT& area) {
+    const ColorRGBA& color = drawState.background;
+    win::HBRUSH brush = WinApi().CreateSolidBrush(win::RGB(color.red, color.green, color.blue));
+    WinApi().FillRect(context, &area, brush ? brush : WinApi().GetStockObject(win::BLACK_BRUSH));
+    if (brush) WinApi().DeleteObject(brush);
+}
+
+void HandlePaint(win::HWND window) {
+    WindowState& state = windowState;
+    win::PAINTSTRUCT paint;
+    const win::HDC context = WinApi().BeginPaint(window, &paint);
+    if (!IsFittedFullScreen()) {
+        state.painting = true;
+        if (!IsLibraryStarted()) {
+            FillBackground(context, paint.rcPaint);
+        } else if (GetDrawTarget() == backScreen) {
+            RECT client;
+            WinApi().GetClientRect(window, &client);
+            const int now = GetMillisecondCount();
+            const bool whole = paint.rcPaint == client;
+            // Parts come in bursts while another window moves across this one: they are painted together.
+            const bool due = state.delayedPaint && MillisecondsBetween(*state.delayedPaint, now) > 64;
+            if (whole || due) {
+                const bool waits = GetVSyncWait();
+                screenSettings.waitsForVSync = false;
+                PresentBackScreen();
+                screenSettings.waitsForVSync = waits;
+            }
+            if (!whole && (due || !state.delayedPaint)) state.delayedPaint = now;
+        }
+        state.painting = false;
+    }
+    WinApi().EndPaint(window, &paint);
+}
+
+// While the player moves the window or uses its menu, the program stands still as if it were inactive.
+void EnterModalLoop() {
+    if (windowState.inModalLoop || IsFittedFullScreen()) return;
+    windowState.inModalLoop = true;
+    HandleActivation(0);
+}
+
+void LeaveModalLoop() {
+    if (!windowState.inModalLoop) return;
+    windowState.inModalLoop = false;
+    StockActivationMessage(win::WA_ACTIVE);
+}
+
+void HandleDestroy() {
+    AddLogTextUtf16(u"ウインドウが破棄されようとしています\n");
+    windowState.destroyed = true;
+    WinApi().PostQuitMessage(0);
+    RequestLibraryEnd();
+    AddLogTextUtf16(u"ソフトを終了する準備が整いました\n");
+}
+
+void HandleClose(win::HWND window) {
+    AddLogTextUtf16(u"ウインドウを閉じようとしています\n");
+    if (!windowState.closePosted) windowState.closeRequested = true;
+    WinApi().DestroyWindow(window);
+}
+
+}  // namespace
+
+win::LRESULT MainWindowProc(win::HWND window, win::UINT message, win::WPARAM wParam, win::LPARAM lParam) {
+    if (windowSettings.hook) {
+        if (const auto result = windowSettings.hook(window, message, wParam, lParam)) return *result;
+    }
+    // The first messages come before the window is known here.
+    if (!windowState.window) return WinDefWindowProc(window, message, wParam, lParam);
+
+    switch (message) {
+        case win::WM_DESTROY:
+            HandleDestroy();
+            break;
+        case win::WM_MOVE:
+            HandleMove(lParam);
+            break;
+        case win::WM_SIZE:
+            HandleSizeMessage(wParam);
+            break;
+        case win::WM_SIZING:
+            HandleSizingMessage(wParam, *reinterpret_cast<RECT*>(lParam));
+            break;
+        case win::WM_ACTIVATE:
+            StockActivationMessage(wParam);
+            break;
+        case win::WM_ACTIVATEAPP:
+            if (!wParam) StockActivationMessage(0);
+            break;
+        case win::WM_PAINT:
+            HandlePaint(window);
+            break;
+        case win::WM_CLOSE:
+            HandleClose(window);
+            return 0;
+        case win::WM_DISPLAYCHANGE:
+            HandleDisplayChange(static_cast<int>(wParam));
+            break;
+        case win::WM_MOVING:
+            if (IsFittedFullScreen()) WinApi().GetWindowRect(window, reinterpret_cast<RECT*>(lParam));
+            break;
+        case win::WM_NCRBUTTONDOWN:
+        case win::WM_ENTERMENULOOP:
+        case win::WM_ENTERSIZEMOVE:
+            EnterModalLoop();
+            break;
+        case win::WM_EXITMENULOOP:
+        case win::WM_EXITSIZEMOVE:
+            LeaveModalLoop();
+            break;
+        case win::WM_SETCURSOR:
+            LeaveModalLoop();
+            [[fallthrough]];
+        case win::WM_MOUSEMOVE:
+        case win::WM_LBUTTONDOWN:
+        case win::WM_LBUTTONUP:
+        case win::WM_RBUTTONDOWN:
+        case win::WM_RBUTTONUP:
+        case win::WM_MBUTTONDOWN:
+        case win::WM_MBUTTONUP:
+            ApplyCursorRule();
+            break;
+        case win::WM_MOUSEWHEEL:
+            TurnWheel(windowState.wheel.vertical, wParam);
+            break;
+        case win::WM_MOUSEHWHEEL:
+            TurnWheel(windowState.wheel.horizontal, wParam);
+            break;
+        case win::WM_KEYDOWN:
+            HandleKeyDown(wParam);
+            break;
+        case win::WM_CHAR:
+            HandleCharacter(wParam);
+            break;
+        case win::WM_SYSCHAR:
+            return 0;
+        case win::WM_SYSCOMMAND:
+            switch (wParam & 0xFFF0) {
+                case win::SC_MOVE:
+                    EnterModalLoop();
+                    break;
+                case win::SC_MONITORPOWER:
+                case win::SC_SCREENSAVE:
+                    return 1;  // not while a game runs
+            }
+            break;
+        case win::WM_DEVICECHANGE:
+            if (wParam == win::DBT_DEVNODES_CHANGED) SetupJoypads();
+            break;
+        case win::WM_TOUCH:
+            HandleTouch(win::LOWORD(wParam), reinterpret_cast<win::HTOUCHINPUT>(lParam));
+            break;
+        case win::MM_MCINOTIFY:
+            MidiNotifyProcess();
+            break;
+    }
+    return WinDefWindowProc(window, message, wParam, lParam);
+}
+
+}  // namespace qz

@@ -1,0 +1,108 @@
+#include "QzChar.h"
+#include "QzWindowState.h"
+
+namespace qz {
+
+int SetMainWindowCaption(const char* text) {
+    windowSettings.caption = NarrowToWide(text).substr(0, 255);
+    if (windowState.window) WinSetWindowText(windowState.window, windowSettings.caption.c_str());
+    return 0;
+}
+
+int SetWindowIconResource(int id) {
+    windowSettings.icon = id;
+    if (windowState.window) {
+        const auto icon = WinLoadIcon(WinGetModuleHandle(nullptr), win::MAKEINTRESOURCEW(id ? id : 0x7F00));
+        WinSetClassLong(windowState.window, win::GCL_HICON, reinterpret_cast<win::LPARAM>(icon));
+    }
+    return 0;
+}
+
+int SetCursorVisible(int visible) {
+    WindowState& state = windowState;
+    if (visible != -1) {
+        state.cursorWanted = visible == 1;
+        if (state.cursorWanted == state.cursorShown) return 0;
+    }
+    state.cursorShown = state.cursorWanted;
+    ApplyCursorRule();
+    return PostCursorMessage();
+}
+
+bool GetCursorVisibleFlag() { return windowState.cursorWanted; }
+
+// A hidden cursor shows again where it leaves the picture, over the frame of the window.
+void ApplyCursorRule() {
+    if (!windowState.cursorShown && (!windowSettings.windowed || IsCursorInClientArea())) {
+        WinApi().SetCursor(nullptr);
+        while (WinApi().ShowCursor(false) >= 0) {
+        }
+    } else {
+        while (WinApi().ShowCursor(true) < 0) {
+        }
+    }
+}
+
+int PostCursorMessage() {
+    if (!windowState.window) return 0;
+    WinPostMessage(windowState.window, win::WM_SETCURSOR, reinterpret_cast<win::WPARAM>(windowState.window), 0);
+    return 0;
+}
+
+int SetRunInBackgroundFlag(bool run) {
+    windowSettings.runInBackground = run;
+    return 0;
+}
+
+bool GetRunInBackgroundFlag() { return windowSettings.runInBackground; }
+
+int SetWindowMessageHook(WindowMessageHook hook) {
+    windowSettings.hook = hook;
+    return 0;
+}
+
+int SetModelessDialogHandle(win::HWND dialog) {
+    windowSettings.dialog = dialog;
+    return 0;
+}
+
+int EnableDesktopComposition(bool enable) {
+    static bool enabled = true;
+    if (enable == enabled) return 0;
+    if (WinApi().DwmEnableComposition) WinApi().DwmEnableComposition(enable);
+    enabled = enable;
+    return 0;
+}
+
+bool IsWindowActive() { return windowState.active; }
+bool IsWindowCloseRequested() { return windowState.closeRequested; }
+bool IsClosingForDisplayChange() { return windowState.closePosted; }
+win::HWND GetMainWindowHandle() { return windowState.window; }
+win::HWND GetOutputWindowHandle() { return windowState.window; }
+const ClientArea& GetClientArea() { return windowState.area; }
+MouseWheel& GetWindowMouseWheel() { return windowState.wheel; }
+
+int GetMainWindowPosition(int* x, int* y) {
+    RECT outer;
+    WinApi().GetWindowRect(windowState.window, &outer);
+    if (x) *x = outer.left;
+    if (y) *y = outer.top;
+    return 0;
+}
+
+bool NeedsInactiveWait() {
+    const WindowState& state = windowState;
+    if (graphicsSystem.presenting || state.painting || state.handlingActivation) return false;
+    if (state.active && !state.area.minimized) return false;
+    return !windowSettings.runInBackground;
+}
+
+int WaitWhileInactive() {
+    if (!NeedsInactiveWait()) return 0;
+    if (IsEndRequested() || !windowState.window) return -1;
+    int result = 0;
+    while (result == 0 && (!windowState.active || windowState.area.minimized)) result = PumpWindowMessagesUnlocked();
+    return result;
+}
+
+}  // namespace qz

@@ -1,0 +1,94 @@
+#pragma once
+
+#include <deque>
+#include <optional>
+#include <string>
+
+#include "QzGraphicsScreen.h"
+#include "QzWinAPI.h"
+#include "QzWindowSystem.h"
+
+// What the window's own files share.
+namespace qz {
+
+// What the program chose, before the start or later. It outlives the window.
+struct WindowSettings {
+    bool windowed = false;
+    bool runInBackground = false;
+    unsigned styleMode = 0;
+    int icon = 0;  // 0: the system's own
+    std::u16string caption;
+    std::u16string className;  // by which a second copy of the program finds this one
+    double scaleX = 1, scaleY = 1;
+    bool scaleChosen = false;  // else the display's own scale is taken
+    bool resizable = false;
+    std::optional<POINT> position;
+    WindowMessageHook hook = nullptr;
+    win::HWND dialog = nullptr;
+};
+extern WindowSettings windowSettings;
+
+struct WindowState {
+    win::HWND window = nullptr;
+    uint32_t thread = 0;
+    RECT outer;
+    ClientArea area;
+    RECT maximizedOuter, lastMaximizedOuter;
+
+    bool creating = false;  // until the first size pass is done
+    bool placed = false;    // once it was centred
+    bool applyingScale = false;
+    bool active = false;
+    bool destroyed = false;
+    bool closePosted = false;       // the library closes it by itself
+    bool closeRequested = false;    // the player closed it
+    bool closed = false;            // and no message will come any more
+    bool fullScreenPaused = false;  // a fitted full screen gave its display mode back
+
+    bool cursorWanted = true, cursorShown = true;
+    MouseWheel wheel;
+    bool inModalLoop = false;  // the player moves the window or uses its menu
+    bool handlingActivation = false;
+    bool painting = false;
+    std::optional<int> delayedPaint;  // when a part of the window last asked to be painted
+
+    std::deque<win::WPARAM> activations;  // changes that came while messages were handed out
+    bool pumping = false;
+
+    int lastCharacterTime = 0;
+    int lastCharacter = 0;
+};
+extern WindowState windowState;
+
+// The display that the window is on: the chosen one, else the primary one.
+struct DisplayArea {
+    RECT desktop;
+    int width = 0, height = 0;
+    int desktopWidth = 0, desktopHeight = 0;
+    int dpiX = 96, dpiY = 96;
+};
+DisplayArea GetCurrentDisplayArea();
+
+struct FrameStyle {
+    win::DWORD style, extended;
+};
+FrameStyle GetFrameStyle(bool windowed);
+int GetShowCommand();
+
+SIZE GetWindowBaseSize();  // of the client area before it is scaled
+SIZE GetScaledWindowSize();
+void ReadClientArea();  // where it lies on the screen
+
+win::LRESULT MainWindowProc(win::HWND window, win::UINT message, win::WPARAM wParam, win::LPARAM lParam);
+void HandleSizeMessage(win::WPARAM kind);
+void HandleSizingMessage(win::WPARAM edge, RECT& outer);
+void ApplyCursorRule();   // hides or shows the cursor where it is now
+int PostCursorMessage();  // the same, once the messages before it are handled
+
+// `state`: 0 for an inactive window, up to 0xFFFF for an active one, above for a minimised one. -1 when the program
+// closes because it could not come back.
+int HandleActivation(win::WPARAM state);
+void StockActivationMessage(win::WPARAM state);  // the same, but never while messages are handed out
+int PostWindowClose();                           // once
+
+}  // namespace qz
