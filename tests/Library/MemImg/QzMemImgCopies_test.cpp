@@ -170,7 +170,9 @@ TEST(MemImgCopies, ReachFarOutside) {
              const RECT all{-far, -far, far, far};
              MemImgFillBox(to, &all, 1);
          }},
-        {"an oval", [&](auto& to) { MemImgDrawOval(to, 2, 2, 100000, 70000, 1, true); }},
+        {"an oval", [&](auto& to) { MemImgDrawOval(to, 2, 2, 40000, 30000, 1, true); }},
+        {"a disc around everything", [&](auto& to) { MemImgDrawCircle(to, 2, 2, far, 1, true); }},
+        {"a circle around everything", [&](auto& to) { MemImgDrawCircle(to, 2, 2, far, 1, false); }, false},
         {"a disc far away", [&](auto& to) { MemImgDrawCircle(to, far, far, 100, 1, true); }, false},
     };
     for (const auto& c : cases) {

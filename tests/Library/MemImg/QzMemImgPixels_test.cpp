@@ -291,7 +291,7 @@ TEST(MemImgPixels, AllSetsOfFunctionsAgree) {
                                     .drawsEmpty = round % 6 == 0,
                                     .solid = round % 7 == 0};
         if (settings.solid) {
-            for (size_t i = 4; i < source.size(); ++i) source[i] = source[i - 4];
+            for (size_t i = 2; i < source.size(); ++i) source[i] = source[i - 2];
         }
         const auto draw = [&](SpanFunction function) {
             std::vector<uint8_t> pixels = below;
@@ -311,6 +311,23 @@ TEST(MemImgPixels, AllSetsOfFunctionsAgree) {
                           draw(plainSpanFunctions.rgb16[operation][alpha][modified]))
                     << i;
             }
+        }
+    }
+}
+
+// A channel times the parameter, divided by 255.
+TEST(MemImgPixels, ScalingByTheParameterIsExact) {
+    std::vector<uint32_t> source(256), result;
+    for (uint32_t i = 0; i < source.size(); ++i) source[i] = i * 0x010101;
+    for (const SpanFunctionSet* set : FunctionSets()) {
+        for (int parameter = 0; parameter < 256; ++parameter) {
+            result.assign(source.size(), 0);
+            set->rgb32[static_cast<int>(SpanOperation::Add)][false][false](
+                {.parameter = static_cast<uint8_t>(parameter)},
+                {.destination = reinterpret_cast<uint8_t*>(result.data()),
+                 .source = reinterpret_cast<const uint8_t*>(source.data()),
+                 .width = static_cast<int>(source.size())});
+            for (uint32_t i = 0; i < source.size(); ++i) ASSERT_EQ(result[i], i * parameter / 255 * 0x010101);
         }
     }
 }

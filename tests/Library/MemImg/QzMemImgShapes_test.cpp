@@ -51,6 +51,12 @@ TEST(MemImgShapes, CoverTheirPixels) {
         {"a wide oval", oval(3, 2, 3, 2, true), {"..111..", "1111111", "1111111", "1111111", "..111.."}},
         {"its outline", oval(3, 2, 3, 2, false), {"..111..", "11...11", "1.....1", "11...11", "..111.."}},
         {"the smallest wide one", oval(3, 2, 2, -1, false), {".......", "...1...", ".12.21.", "...1...", "......."}},
+        {"the top of a huge circle",
+         circle(3, 100001, 100000, false),
+         {".......", "1111111", ".......", ".......", "......."}},
+        {"... and its left end",
+         circle(100002, 2, 100000, false),
+         {"..1....", "..1....", "..1....", "..1....", "..1...."}},
         {"an oval without height", oval(3, 2, 3, 0, true), Text(5, ".......")},
     };
     for (const auto& c : cases) {

@@ -9,10 +9,6 @@ namespace qz {
 
 namespace {
 
-bool HasColors(MemImgColorType colorType) {
-    return colorType == MemImgColorType::RGB16 || colorType == MemImgColorType::RGB32;
-}
-
 // For images of either kind.
 bool Contains(const auto& image, int64_t x, int64_t y, int64_t width, int64_t height) {
     return x >= 0 && y >= 0 && width >= 0 && height >= 0 && x + width <= image.width && y + height <= image.height;

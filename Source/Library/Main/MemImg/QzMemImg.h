@@ -25,6 +25,9 @@ enum class MemImgColorType : int {
     Channel8 = 2,  // a single value: blend images
     Channel16 = 3,
 };
+constexpr bool HasColors(MemImgColorType type) {
+    return type == MemImgColorType::RGB16 || type == MemImgColorType::RGB32;
+}
 
 // The pixels that views share.
 struct MemImgBase {

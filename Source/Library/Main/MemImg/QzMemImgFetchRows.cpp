@@ -12,8 +12,16 @@ void FetchColumns(Pixel* to, const Pixel* row, const int* columns, int count) {
 
 template <class Pixel>
 void FetchTexels(Pixel* to, const uint8_t* pixels, ptrdiff_t pitch, TexelLine line, int count) {
+    if (line.vStep == 0) {
+        const auto* row = reinterpret_cast<const Pixel*>(pixels + (line.v >> texelShift) * pitch);
+#pragma GCC unroll 8
+        for (int i = 0; i < count; ++i) to[i] = row[(line.u + i * line.uStep) >> texelShift];
+        return;
+    }
+#pragma GCC unroll 4
     for (int i = 0; i < count; ++i) {
-        to[i] = reinterpret_cast<const Pixel*>(pixels + (line.v >> texelShift) * pitch)[line.u >> texelShift];
+        const auto* row = reinterpret_cast<const Pixel*>(pixels + (line.v >> texelShift) * pitch);
+        to[i] = row[line.u >> texelShift];
         line.u += line.uStep;
         line.v += line.vStep;
     }

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 #include "QzMemImg.h"
@@ -99,6 +100,25 @@ void ForEachRun(int along, int across, Run run) {
     }
 }
 
+constexpr int longestWalk = 46340;  // the longest radius whose square fits an int
+
+// An oval too large to be walked around: only the rows that can be seen are worked out.
+void DrawLargeOval(const ShapePainter& painter, int64_t x, int64_t y, double radiusX, double radiusY, bool fill) {
+    const auto halfWidthAt = [&](double height) {
+        const double part = height / radiusY;
+        return part > 1 ? -1 : std::llround(radiusX * std::sqrt(1 - part * part));
+    };
+    for (int64_t row = painter.DrawArea().top; row < painter.DrawArea().bottom; ++row) {
+        const auto height = static_cast<double>(std::abs(row - y));
+        const int64_t halfWidth = halfWidthAt(std::max(height - 0.5, 0.0));
+        if (halfWidth < 0) continue;
+        // The outline reaches inward to where the next row begins.
+        const int64_t hole = fill ? -1 : std::min<int64_t>(halfWidthAt(height + 0.5), halfWidth - 1);
+        painter.Fill(x - halfWidth, row, x - hole, row + 1);
+        painter.Fill(std::max(x + hole + 1, x - hole), row, x + halfWidth + 1, row + 1);
+    }
+}
+
 }  // namespace
 
 void MemImgFillBox(const MemImg& destination, const RECT* rect, uint32_t color) {
@@ -134,8 +154,8 @@ void MemImgDrawLines(const MemImg& destination, std::span<const MemImgLineRecord
 }
 
 void MemImgDrawCircle(const MemImg& destination, int x, int y, int radius, uint32_t color, bool fill) {
-    if (fill && radius > 0) {
-        MemImgDrawOval(destination, x, y, radius, radius, color, true);
+    if (radius > longestWalk || (fill && radius > 0)) {
+        MemImgDrawOval(destination, x, y, radius, radius, color, fill);
         return;
     }
     const ShapePainter painter(destination, color);
@@ -150,8 +170,11 @@ void MemImgDrawCircle(const MemImg& destination, int x, int y, int radius, uint3
 
 void MemImgDrawOval(const MemImg& destination, int x, int y, int radiusX, int radiusY, uint32_t color, bool fill) {
     const ShapePainter painter(destination, color);
-    if (!painter) return;
-    if (fill) {
+    if (!painter || radiusX == 0 || radiusY == 0) return;
+    if (const double width = std::abs(static_cast<double>(radiusX)), height = std::abs(static_cast<double>(radiusY));
+        std::max(width, height) > longestWalk) {
+        DrawLargeOval(painter, x, y, width, height, fill);
+    } else if (fill) {
         ForEachOvalRow(radiusX, radiusY, [&](int64_t row, int64_t halfWidth) {
             painter.Fill(x - halfWidth, y + row, x + halfWidth + 1, y + row + 1);
         });

@@ -14,10 +14,6 @@ namespace {
 
 constexpr uint32_t white = 0xFFFFFF;
 
-bool HasColors(const MemImgBase& base) {
-    return base.colorType == MemImgColorType::RGB16 || base.colorType == MemImgColorType::RGB32;
-}
-
 // Whether there is a pixel for each one of the source.
 bool Covers(const MemImg& blendImage, const MemImg& source) {
     return blendImage.base->pixelBytes == 1 && blendImage.width >= source.width && blendImage.height >= source.height;
@@ -56,7 +52,7 @@ SpanPainter::SpanPainter(const MemImg& destination, const MemImg& source, bool t
                          const SpanCopyRules& rules)
     : SpanPainter(destination) {
     const MemImgBase &to = *destination.base, &from = *source.base;
-    if (to.colorType != from.colorType || !HasColors(to) || to.hasPalette) return;
+    if (to.colorType != from.colorType || !HasColors(to.colorType) || to.hasPalette) return;
     if (to.hasAlpha && !(rules.ontoAlpha && pixelBytes_ == 4)) return;
     if (blendImage && !Covers(*blendImage, source)) return;
     if (!ChooseOperation(from.hasPalette)) return;
@@ -86,7 +82,7 @@ SpanPainter::SpanPainter(const MemImg& destination, const MemImg& source, bool t
 
 SpanPainter::SpanPainter(const MemImg& destination, uint32_t color) : SpanPainter(destination) {
     const MemImgBase& to = *destination.base;
-    if (!HasColors(to) || to.hasPalette || !ChooseOperation(false)) return;
+    if (!HasColors(to.colorType) || to.hasPalette || !ChooseOperation(false)) return;
     for (size_t i = 0; i < solidSourceBytes; i += pixelBytes_) std::memcpy(color_ + i, &color, pixelBytes_);
     settings_.solid = true;
     ChooseFunction(false, settings_.inverted != 0);
@@ -126,13 +122,16 @@ bool SpanPainter::ChooseOperation(bool writesAtZero) {
 }
 
 void SpanPainter::ChooseFunction(bool alpha, bool modified) {
-    const SpanFunctionSet& set = __builtin_cpu_supports("avx512bw") ? avx512SpanFunctions
-                                 : __builtin_cpu_supports("avx2")   ? avx2SpanFunctions
-                                                                    : plainSpanFunctions;
     const bool converts = hasPalette_ || dropsAlpha_;
     justCopies_ = operation_ == SpanOperation::Copy && !alpha && !modified && !settings_.transparent &&
                   !settings_.solid && !converts;
-    function_ = (pixelBytes_ == 2 ? set.rgb16 : set.rgb32)[static_cast<size_t>(operation_)][alpha][modified];
+    const auto functionOf = [&](const SpanFunctionSet& set) {
+        return (pixelBytes_ == 2 ? set.rgb16 : set.rgb32)[static_cast<size_t>(operation_)][alpha][modified];
+    };
+    narrowFunction_ = functionOf(plainSpanFunctions);
+    function_ = functionOf(__builtin_cpu_supports("avx512bw") ? avx512SpanFunctions
+                           : __builtin_cpu_supports("avx2")   ? avx2SpanFunctions
+                                                              : plainSpanFunctions);
 }
 
 // Indices are turned into pixels before they are drawn. The transparent one becomes a colour that no other has.
@@ -152,8 +151,13 @@ void SpanPainter::Paint(SpanRows rows) const {
     } else if (hasPalette_ || dropsAlpha_ || rows.weights) {
         PaintConverted(rows);
     } else {
-        function_(settings_, rows);
+        PaintPixels(rows);
     }
+}
+
+void SpanPainter::PaintPixels(const SpanRows& rows) const {
+    constexpr int widestRegister = 64;  // rows must fill one, or take long
+    (rows.width * pixelBytes_ < widestRegister ? narrowFunction_ : function_)(settings_, rows);
 }
 
 void SpanPainter::CopyRows(const SpanRows& rows) const {
@@ -188,7 +192,7 @@ void SpanPainter::PaintConverted(const SpanRows& rows) const {
                 std::transform(values, values + part.width, weights, [&](uint8_t value) { return blendGraph[value]; });
                 part.weights = weights;
             }
-            function_(settings_, part);
+            PaintPixels(part);
         }
     }
 }

@@ -41,11 +41,12 @@ private:
     void ChooseFunction(bool alpha, bool modified);
     void TakePalette(const MemImgBase& source);
     void CopyRows(const SpanRows& rows) const;
+    void PaintPixels(const SpanRows& rows) const;
     void PaintConverted(const SpanRows& rows) const;
 
     SpanSettings settings_;
     SpanOperation operation_ = SpanOperation::Copy;
-    SpanFunction function_ = nullptr;
+    SpanFunction function_ = nullptr, narrowFunction_ = nullptr;
     bool justCopies_ = false;
     bool hasPalette_ = false, dropsAlpha_ = false;  // the source's pixels are converted first
     int pixelBytes_;                                // of a colour on the destination

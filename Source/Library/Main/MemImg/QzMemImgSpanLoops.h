@@ -189,26 +189,28 @@ private:
     }
 
     void RunRow(uint8_t* destination, const uint8_t* source, const uint8_t* weights, int count) {
-        const size_t sourceStep = settings_.solid ? 0 : pixelsAtOnce * sizeof(Source);
-        for (; count >= pixelsAtOnce; count -= pixelsAtOnce) {
-            Combine(destination, source, weights);
-            destination += sizeof(Pixels);
-            source += sourceStep;
-            if (weights) weights += pixelsAtOnce;
+        const size_t sourceBytes = settings_.solid ? 0 : sizeof(Source);  // from pixel to pixel
+        if (count < pixelsAtOnce) {
+            uint8_t pixels[sizeof(Pixels)] = {}, from[pixelsAtOnce * sizeof(Source)] = {}, by[pixelsAtOnce] = {};
+            std::memcpy(pixels, destination, count * sizeof(Pixel));
+            std::memcpy(from, source, count * sizeof(Source));
+            if (weights) std::memcpy(by, weights, count);
+            Combine(pixels, pixels, from, weights ? by : nullptr);
+            std::memcpy(destination, pixels, count * sizeof(Pixel));
+            return;
         }
-        if (count == 0) return;
-
-        uint8_t lastPixels[sizeof(Pixels)] = {};
-        uint8_t lastSource[pixelsAtOnce * sizeof(Source)] = {};
-        uint8_t lastWeights[pixelsAtOnce] = {};
-        std::memcpy(lastPixels, destination, count * sizeof(Pixel));
-        std::memcpy(lastSource, source, count * sizeof(Source));
-        if (weights) std::memcpy(lastWeights, weights, count);
-        Combine(lastPixels, lastSource, weights ? lastWeights : nullptr);
-        std::memcpy(destination, lastPixels, count * sizeof(Pixel));
+        // The last pixels at once may overlap those before them. They are made anew, from what was below.
+        const int last = count - pixelsAtOnce;
+        const auto belowLast = Load<Pixels>(destination + last * sizeof(Pixel));
+        for (int i = 0; i < last; i += pixelsAtOnce) {
+            uint8_t* const pixels = destination + i * sizeof(Pixel);
+            Combine(pixels, pixels, source + i * sourceBytes, weights ? weights + i : nullptr);
+        }
+        Combine(destination + last * sizeof(Pixel), &belowLast, source + last * sourceBytes,
+                weights ? weights + last : nullptr);
     }
 
-    void Combine(uint8_t* destination, const uint8_t* source, const uint8_t* weights) {
+    void Combine(uint8_t* destination, const void* belowIt, const uint8_t* source, const uint8_t* weights) {
         Pixels color;
         bool allOpaque = !withAlpha;
         if constexpr (withAlpha) {
@@ -220,11 +222,11 @@ private:
         } else {
             color = Load<Pixels>(source);
         }
-        const auto below = Load<Pixels>(destination);
+        const auto below = Load<Pixels>(belowIt);
 
         Pixels result = color;
         if (!asItStands_ || !allOpaque) {
-            isOpaque_ = alpha_ == opaqueAlpha_;
+            if constexpr (withAlpha) isOpaque_ = alpha_ == opaqueAlpha_;
             TakeWeight(weights);
             Lanes channels[Format::groups];
             for (int group = 0; group < Format::groups; ++group) {
