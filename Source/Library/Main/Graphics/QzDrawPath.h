@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <initializer_list>
 
 #include "QzGraph.h"
 #include "QzGraphicsBackEnd.h"
@@ -24,15 +23,11 @@ inline POINT KeepNear(POINT point) {
     return {std::clamp(point.x, -farthestPixel, farthestPixel), std::clamp(point.y, -farthestPixel, farthestPixel)};
 }
 
-// What lies around all points, with a margin on every side.
-inline RECT BoundsOf(std::initializer_list<POINT> points, int margin = 0) {
-    RECT bounds{farthestPixel, farthestPixel, -farthestPixel, -farthestPixel};
-    for (const POINT& point : points) {
-        const auto [x, y] = KeepNear(point);
-        bounds = {std::min(bounds.left, x - margin), std::min(bounds.top, y - margin),
-                  std::max(bounds.right, x + margin), std::max(bounds.bottom, y + margin)};
-    }
-    return bounds;
+// What lies around all points, with a margin on every side. They must be near.
+template <class... Points>
+RECT BoundsOf(int margin, const Points&... points) {
+    return {std::min({points.x...}) - margin, std::min({points.y...}) - margin, std::max({points.x...}) + margin,
+            std::max({points.y...}) + margin};
 }
 
 // Around a graph with its top left at `corner`.
@@ -49,11 +44,11 @@ int DrawInBracket(Bounds bounds, Draw draw) {
     return draw();
 }
 
-template <class Bounds, class Draw>
-int DrawShape(Bounds bounds, Draw draw) {
+template <class Draw>
+int DrawShape(const RECT& bounds, Draw draw) {
     if (drawState.areaEmpty) return 0;
     WaitWhileInactive();
-    return DrawInBracket(bounds, draw);
+    return DrawInBracket([&] { return bounds; }, draw);
 }
 
 // The blend image that is selected. False when the graph can't be drawn with it: software needs it as large as that.

@@ -26,4 +26,9 @@ int UnlockDrawTargetPixels() {
     return 0;
 }
 
+int GetDrawTargetPixel(int x, int y) {
+    const bool inside = x >= 0 && y >= 0 && x < drawState.targetWidth && y < drawState.targetHeight;
+    return inside ? backEnd->ReadPixel(x, y) : -1;
+}
+
 }  // namespace qz

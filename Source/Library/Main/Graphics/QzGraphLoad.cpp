@@ -165,6 +165,17 @@ int MakeGraphFromBaseImage(const BaseImage& image, const BaseImage* alphaImage) 
     return MakeGraphFromPicture(newGraphSettings, image, alphaImage);
 }
 
+int GetWhiteGraph() {
+    static int whiteGraph = -1;
+    if (IsGraphHandleValid(whiteGraph)) return whiteGraph;
+    BaseImage image;
+    if (CreateBaseImageARGB8(8, 8, image) < 0) return -1;
+    FillBaseImage(image, 255, 255, 255, 255);
+    whiteGraph = MakeGraphFromPicture({.colorBits = 16}, image, nullptr);
+    SetGraphLibraryOwned(whiteGraph, true);
+    return whiteGraph;
+}
+
 int EnableAlphaImageFileLoad(bool enable) {
     newGraphSettings.loadAlphaFile = enable;
     return 0;

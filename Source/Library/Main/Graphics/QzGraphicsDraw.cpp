@@ -19,7 +19,7 @@ RECT BoundsOfRotated(const GraphRecord& graph, PointF center, double scale, doub
     const double sine = std::abs(turned.sine), cosine = std::abs(turned.cosine), half = std::abs(scale) / 2;
     const float x = static_cast<float>((graph.width * cosine + graph.height * sine) * half);
     const float y = static_cast<float>((graph.width * sine + graph.height * cosine) * half);
-    return BoundsOf({ToPixel({center.x - x, center.y - y}), ToPixel({center.x + x, center.y + y})}, 5);
+    return BoundsOf(5, ToPixel({center.x - x, center.y - y}), ToPixel({center.x + x, center.y + y}));
 }
 
 }  // namespace
@@ -31,56 +31,42 @@ bool FindBlendGraph(const GraphRecord& graph, const GraphRecord*& blendGraph) {
 }
 
 int DrawGraphAt(int x, int y, int graph, bool transparent) {
+    const POINT corner{x, y};
     return DrawGraphWith(
-        graph, transparent,
-        [&](const GraphRecord& record) {
-            return BoundsOf(record, {x, y});
-        },
+        graph, transparent, [&](const GraphRecord& record) { return BoundsOf(record, corner); },
         [&](const DrawnGraph& drawn) { return backEnd->DrawGraph(x, y, drawn); });
 }
 
 int DrawGraphAtF(float x, float y, int graph, bool transparent) {
+    const PointF corner{x, y};
     return DrawGraphWith(
-        graph, transparent,
-        [&](const GraphRecord& record) {
-            return BoundsOf(record, ToPixel({x, y}), 1);
-        },
-        [&](const DrawnGraph& drawn) {
-            return backEnd->DrawGraph(PointF{x, y}, drawn);
-        });
+        graph, transparent, [&](const GraphRecord& record) { return BoundsOf(record, ToPixel(corner), 1); },
+        [&](const DrawnGraph& drawn) { return backEnd->DrawGraph(corner, drawn); });
 }
 
 int DrawGraphStretched(int x1, int y1, int x2, int y2, int graph, bool transparent) {
+    const POINT from = KeepNear({x1, y1}), to = KeepNear({x2, y2});
+    const RECT area{from.x, from.y, to.x, to.y};
     return DrawGraphWith(
-        graph, transparent,
-        [&](const GraphRecord&) {
-            return BoundsOf({{x1, y1}, {x2, y2}});
-        },
-        [&](const DrawnGraph& drawn) {
-            return backEnd->DrawGraphStretched(RECT{x1, y1, x2, y2}, drawn);
-        });
+        graph, transparent, [&](const GraphRecord&) { return BoundsOf(0, from, to); },
+        [&](const DrawnGraph& drawn) { return backEnd->DrawGraphStretched(area, drawn); });
 }
 
 int DrawGraphStretchedF(float x1, float y1, float x2, float y2, int graph, bool transparent) {
+    const PointF from{x1, y1}, to{x2, y2};
+    const RectF area{x1, y1, x2, y2};
     return DrawGraphWith(
-        graph, transparent,
-        [&](const GraphRecord&) {
-            return BoundsOf({ToPixel({x1, y1}), ToPixel({x2, y2})}, 1);
-        },
-        [&](const DrawnGraph& drawn) {
-            return backEnd->DrawGraphStretched(RectF{x1, y1, x2, y2}, drawn);
-        });
+        graph, transparent, [&](const GraphRecord&) { return BoundsOf(1, ToPixel(from), ToPixel(to)); },
+        [&](const DrawnGraph& drawn) { return backEnd->DrawGraphStretched(area, drawn); });
 }
 
 int DrawGraphRotatedF(float x, float y, double scale, double angle, int graph, bool transparent, bool mirrorX,
                       bool mirrorY) {
+    const PointF center{x, y};
     return DrawGraphWith(
-        graph, transparent,
-        [&](const GraphRecord& record) {
-            return BoundsOfRotated(record, {x, y}, scale, angle);
-        },
+        graph, transparent, [&](const GraphRecord& record) { return BoundsOfRotated(record, center, scale, angle); },
         [&](const DrawnGraph& drawn) {
-            return backEnd->DrawGraphRotated({x, y}, scale, angle, drawn, mirrorX, mirrorY);
+            return backEnd->DrawGraphRotated(center, scale, angle, drawn, mirrorX, mirrorY);
         });
 }
 
@@ -90,14 +76,12 @@ int DrawGraphQuadF(float x1, float y1, float x2, float y2, float x3, float y3, f
 }
 
 int DrawGraphOnQuad(const QuadF& corners, int graph, bool transparent, bool wholePixels) {
-    return DrawGraphWith(
-        graph, transparent,
-        [&](const GraphRecord&) {
-            return BoundsOf({ToPixel(corners.topLeft), ToPixel(corners.topRight), ToPixel(corners.bottomLeft),
-                             ToPixel(corners.bottomRight)},
-                            1);
-        },
-        [&](const DrawnGraph& drawn) { return backEnd->DrawGraphQuad(corners, drawn, wholePixels); });
+    const auto& [topLeft, topRight, bottomLeft, bottomRight] = corners;
+    const auto bounds = [&](const GraphRecord&) {
+        return BoundsOf(1, ToPixel(topLeft), ToPixel(topRight), ToPixel(bottomLeft), ToPixel(bottomRight));
+    };
+    return DrawGraphWith(graph, transparent, bounds,
+                         [&](const DrawnGraph& drawn) { return backEnd->DrawGraphQuad(corners, drawn, wholePixels); });
 }
 
 int DrawGraphQuadBatch(std::span<const GraphQuad> quads, int graph, bool transparent) {

@@ -10,7 +10,7 @@ namespace qz {
 
 namespace {
 
-int WriteImageFile(const char16_t* path, const BaseImage& image, const ImageFileOptions& options) {
+int WriteImageFile(const std::u16string& path, const BaseImage& image, const ImageFileOptions& options) {
     switch (options.type) {
         case ImageFileType::Bmp:
             return WriteBaseImageBmp(path, image);
@@ -27,7 +27,7 @@ int WriteImageFile(const char16_t* path, const BaseImage& image, const ImageFile
 int SaveTarget(const RenderTarget& target, const RECT& area, const char* path, const ImageFileOptions& options) {
     BaseImage view;
     if (LockDrawTargetPixels(area, view, &target) < 0) return -1;
-    const int result = WriteImageFile(NarrowToWide(path).c_str(), view, options);
+    const int result = WriteImageFile(NarrowToWide(path), view, options);
     UnlockDrawTargetPixels();
     return result;
 }
@@ -47,7 +47,7 @@ int SaveTexture(const GraphRecord& graph, const char* path) {
             if (result < 0) return -1;
         }
     }
-    return WriteBaseImageDds(NarrowToWide(path).c_str(), images, format.isCubeMap, format.mipLevels);
+    return WriteBaseImageDds(NarrowToWide(path), images, format.isCubeMap, format.mipLevels);
 }
 
 }  // namespace

@@ -9,22 +9,19 @@ namespace qz {
 namespace {
 
 RECT BoundsOfOval(POINT center, int radiusX, int radiusY, int margin) {
-    return BoundsOf({{center.x - radiusX, center.y - radiusY}, {center.x + radiusX, center.y + radiusY}}, margin);
+    return {center.x - radiusX - margin, center.y - radiusY - margin, center.x + radiusX + margin,
+            center.y + radiusY + margin};
 }
 
-int FillRectangle(const RECT& area, uint32_t color) {
-    return DrawShape(
-        [&] {
-            return BoundsOf({{area.left, area.top}, {area.right, area.bottom}});
-        },
-        [&] { return backEnd->FillBox(area, color); });
+int FillRectangle(POINT from, POINT to, uint32_t color) {
+    return DrawShape(BoundsOf(0, from, to), [&] { return backEnd->FillBox({from.x, from.y, to.x, to.y}, color); });
 }
 
 int DrawThickLine(POINT from, POINT to, uint32_t color, int thickness) {
     const int before = thickness / 2, after = thickness - before;
     if (thickness % 2 != 0) {
-        if (from.x == to.x) return FillRectangle({from.x - before, from.y, from.x + after, to.y}, color);
-        if (from.y == to.y) return FillRectangle({from.x, from.y - before, to.x, from.y + after}, color);
+        if (from.x == to.x) return FillRectangle({from.x - before, from.y}, {from.x + after, to.y}, color);
+        if (from.y == to.y) return FillRectangle({from.x, from.y - before}, {to.x, from.y + after}, color);
     }
     const float width = static_cast<float>(to.x) - from.x, height = static_cast<float>(to.y) - from.y;
     const float length = std::sqrt(width * width + height * height);
@@ -32,15 +29,7 @@ int DrawThickLine(POINT from, POINT to, uint32_t color, int thickness) {
     const float half = thickness * 0.5f / length;
     const float x = height * half, y = -width * half;  // from the middle of the line to its edge
     const QuadF corners{{from.x + x, from.y + y}, {to.x + x, to.y + y}, {from.x - x, from.y - y}, {to.x - x, to.y - y}};
-    return DrawShape(
-        [&] {
-            return BoundsOf({from, to}, before + 1);
-        },
-        [&] { return backEnd->DrawQuadrangle(corners, color, true); });
-}
-
-int DrawRing(const std::vector<PixelRun>& runs, const RECT& bounds, uint32_t color) {
-    return DrawShape([&] { return bounds; }, [&] { return backEnd->DrawPixelRuns(runs, color); });
+    return DrawShape(BoundsOf(before + 1, from, to), [&] { return backEnd->DrawQuadrangle(corners, color, true); });
 }
 
 }  // namespace
@@ -48,26 +37,19 @@ int DrawRing(const std::vector<PixelRun>& runs, const RECT& bounds, uint32_t col
 int DrawLineSegment(int x1, int y1, int x2, int y2, uint32_t color, int thickness) {
     const POINT from = KeepNear({x1, y1}), to = KeepNear({x2, y2});
     if (thickness > 1) return DrawThickLine(from, to, color, std::min(thickness, farthestPixel));
-    return DrawShape([&] { return BoundsOf({from, to}, 2); }, [&] { return backEnd->DrawLine(from, to, color); });
+    return DrawShape(BoundsOf(2, from, to), [&] { return backEnd->DrawLine(from, to, color); });
 }
 
 int DrawRectangle(int x1, int y1, int x2, int y2, uint32_t color, bool fill) {
-    const RECT area{x1, y1, x2, y2};
-    if (fill) return FillRectangle(area, color);
-    return DrawShape(
-        [&] {
-            return BoundsOf({{x1, y1}, {x2, y2}}, 1);
-        },
-        [&] { return backEnd->DrawRectangleOutline(area, color); });
+    const POINT from = KeepNear({x1, y1}), to = KeepNear({x2, y2});
+    if (fill) return FillRectangle(from, to, color);
+    const RECT area{from.x, from.y, to.x, to.y};
+    return DrawShape(BoundsOf(1, from, to), [&] { return backEnd->DrawRectangleOutline(area, color); });
 }
 
 int DrawTriangleShape(int x1, int y1, int x2, int y2, int x3, int y3, uint32_t color, bool fill) {
-    const POINT a{x1, y1}, b{x2, y2}, c{x3, y3};
-    return DrawShape(
-        [&] {
-            return BoundsOf({a, b, c}, 1);
-        },
-        [&] { return backEnd->DrawTriangle(a, b, c, color, fill); });
+    const POINT a = KeepNear({x1, y1}), b = KeepNear({x2, y2}), c = KeepNear({x3, y3});
+    return DrawShape(BoundsOf(1, a, b, c), [&] { return backEnd->DrawTriangle(a, b, c, color, fill); });
 }
 
 int DrawCircleShape(int x, int y, int radius, uint32_t color, bool fill, int thickness) {
@@ -76,12 +58,10 @@ int DrawCircleShape(int x, int y, int radius, uint32_t color, bool fill, int thi
     const POINT center = KeepNear({x, y});
     radius = std::min(radius, farthestPixel);
     thickness = std::min(thickness, farthestPixel);
-    if (thickness > 1) {
-        return DrawRing(MakeCircleRing(center, radius, thickness),
-                        BoundsOfOval(center, radius, radius, thickness / 2 + 2), color);
-    }
-    return DrawShape([&] { return BoundsOfOval(center, radius, radius, 1); },
-                     [&] { return backEnd->DrawCircle(center, radius, color, fill); });
+    return DrawShape(BoundsOfOval(center, radius, radius, thickness / 2 + 2), [&] {
+        if (thickness == 1) return backEnd->DrawCircle(center, radius, color, fill);
+        return backEnd->DrawPixelRuns(MakeCircleRing(center, radius, thickness), color);
+    });
 }
 
 int DrawEllipse(int x, int y, int radiusX, int radiusY, uint32_t color, bool fill, int thickness) {
@@ -91,12 +71,11 @@ int DrawEllipse(int x, int y, int radiusX, int radiusY, uint32_t color, bool fil
     radiusX = std::min(radiusX, farthestPixel);
     radiusY = std::min(radiusY, farthestPixel);
     thickness = std::min(thickness, farthestPixel);
-    if (thickness > 1) {
-        const auto runs = MakeEllipseRing(center, radiusX, radiusY, thickness);
-        return runs ? DrawRing(*runs, BoundsOfOval(center, radiusX, radiusY, thickness / 2 + 2), color) : -1;
-    }
-    return DrawShape([&] { return BoundsOfOval(center, radiusX, radiusY, 1); },
-                     [&] { return backEnd->DrawEllipse(center, radiusX, radiusY, color, fill); });
+    return DrawShape(BoundsOfOval(center, radiusX, radiusY, thickness / 2 + 2), [&] {
+        if (thickness == 1) return backEnd->DrawEllipse(center, radiusX, radiusY, color, fill);
+        const auto ring = MakeEllipseRing(center, radiusX, radiusY, thickness);
+        return ring ? backEnd->DrawPixelRuns(*ring, color) : -1;
+    });
 }
 
 }  // namespace qz

@@ -89,6 +89,15 @@ int SetTransparentColor(int red, int green, int blue) {
     return 0;
 }
 
+int QueryTransparentColor(int* red, int* green, int* blue) {
+    if (GetScreenColorBits() == 8) return -1;
+    const uint32_t color = newGraphSettings.transparentColor;
+    if (red) *red = color >> 16;
+    if (green) *green = color >> 8 & 0xFF;
+    if (blue) *blue = color & 0xFF;
+    return 0;
+}
+
 int EnableColorKeyTransparency(bool enable) {
     newGraphSettings.colorKeyTransparency = enable;
     return 0;

@@ -1,0 +1,164 @@
+#include "QzGraphLoad.h"
+
+#include <gmock/gmock.h>
+
+#include "RecordingBackEnd.h"
+#include "SoftwareScreen.h"
+#include "TemporaryFolder.h"
+
+namespace {
+
+using namespace qz;
+using ::testing::ElementsAre;
+
+class GraphLoadTest : public TemporaryFolder {
+protected:
+    // Red left of x = 8, green from there on.
+    static int MakeTwoColors(int width = 16, int height = 8) {
+        const int graph = MakeEmptyGraph(width, height);
+        FillGraphColor(graph, 255, 0, 0, 255);
+        FillGraphRect(graph, 8, 0, width - 8, height, 0, 255, 0, 255);
+        return graph;
+    }
+
+    static uint32_t PixelOf(int graph, int x, int y) {
+        BaseImage view;
+        const RenderTarget target{.graph = graph};
+        if (LockDrawTargetPixels({x, y, x + 1, y + 1}, view, &target) < 0) return 0xDEADDEAD;
+        const uint32_t color = GetBaseImagePixelARGB(view, 0, 0);
+        UnlockDrawTargetPixels();
+        return color;
+    }
+
+    const SoftwareScreen screen{40, 30};
+};
+
+constexpr uint32_t red = 0xFF0000, green = 0x00FF00;
+
+TEST_F(GraphLoadTest, SavedGraphsLoadAgain) {
+    const int graph = MakeTwoColors();
+    const struct {
+        const char* path;
+        ImageFileOptions options;
+        int tolerance;
+    } cases[] = {
+        {"a.bmp", {.type = ImageFileType::Bmp}, 0},
+        {"a.png", {.type = ImageFileType::Png, .pngLevel = 9}, 0},
+        {"a.jpg", {.type = ImageFileType::Jpeg, .jpegQuality = 95}, 8},
+        {"a.dds", {.type = ImageFileType::Dds}, 0},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.path);
+        ASSERT_EQ(SaveGraphToImageFileByName(graph, 0, 0, 16, 8, c.path, c.options), 0);
+        const int loaded = LoadGraphFile(c.path);
+        int width = 0, height = 0;
+        ASSERT_EQ(QueryGraphSize(loaded, &width, &height), 0);
+        EXPECT_EQ(std::pair(width, height), std::pair(16, 8));
+        for (const auto& [x, color] : {std::pair(1, red), std::pair(14, green)}) {
+            for (const int shift : {0, 8, 16}) {
+                EXPECT_NEAR(PixelOf(loaded, x, 4) >> shift & 0xFF, color >> shift & 0xFF, c.tolerance);
+            }
+        }
+    }
+}
+
+TEST_F(GraphLoadTest, TellsWhenNothingWasSaved) {
+    const int graph = MakeTwoColors();
+    EXPECT_EQ(SaveGraphAsPng(graph, 0, 0, 16, 8, "missing folder/a.png"), -1);
+    const RECT refused[] = {{0, 0, 0, 8}, {0, 0, 17, 8}, {-1, 0, 8, 8}, {8, 0, 4, 8}};
+    for (const RECT& r : refused) EXPECT_EQ(SaveGraphAsPng(graph, r.left, r.top, r.right, r.bottom, "a.png"), -1);
+    EXPECT_EQ(SaveDrawTargetAsJpeg(0, 0, 41, 30, "a.jpg", 80), -1);
+    EXPECT_EQ(SaveGraphAsPng(graph + 1, 0, 0, 16, 8, "a.png"), -1);
+    EXPECT_TRUE(std::filesystem::is_empty(folder));
+}
+
+TEST_F(GraphLoadTest, RefusesWhatIsNoPicture) {
+    Write("text.png", std::string("no picture"));
+    EXPECT_EQ(LoadGraphFile("text.png"), -1);
+    EXPECT_EQ(LoadGraphFile("missing.png"), -1);
+    EXPECT_EQ(CreateGraphFromImageInMemory({}), -1);
+    EXPECT_EQ(GetGraphHandleCount(), 0);
+}
+
+TEST_F(GraphLoadTest, ReloadsOnlyIntoTheSameSize) {
+    SaveGraphAsPng(MakeTwoColors(), 0, 0, 16, 8, "a.png");
+    const int same = MakeEmptyGraph(16, 8), larger = MakeEmptyGraph(17, 8);
+    EXPECT_EQ(ReloadGraphFile("a.png", same), 0);
+    EXPECT_EQ(PixelOf(same, 15, 7), green);
+    EXPECT_EQ(ReloadGraphFile("a.png", larger), -1);
+}
+
+TEST_F(GraphLoadTest, AnotherFileGivesTheAlpha) {
+    SaveGraphAsPng(MakeTwoColors(), 0, 0, 16, 8, "a.png");
+    SaveGraphAsPng(MakeTwoColors(), 0, 0, 16, 8, "a_a.png");
+    EXPECT_EQ(PixelOf(LoadGraphFile("a.png"), 15, 0), green);  // red 0 is alpha 0
+    EXPECT_EQ(PixelOf(LoadGraphFile("a.png"), 0, 0), 0xFF000000 | red);
+    EnableAlphaImageFileLoad(false);
+    EXPECT_EQ(PixelOf(LoadGraphFile("a.png"), 0, 0), red);
+}
+
+TEST_F(GraphLoadTest, CutsPicturesIntoCells) {
+    SaveGraphAsPng(MakeTwoColors(), 0, 0, 16, 8, "a.png");
+    const std::string file = Read("a.png");
+    const std::span bytes(reinterpret_cast<const uint8_t*>(file.data()), file.size());
+    std::vector<int> cells(3);
+    ASSERT_EQ(CreateDivGraphFromImageInMemory(bytes, 2, 2, 8, 4, cells), 0);
+    EXPECT_EQ(PixelOf(cells[0], 7, 3), red);
+    EXPECT_EQ(PixelOf(cells[1], 0, 0), green);
+    EXPECT_EQ(PixelOf(cells[2], 0, 0), red);
+
+    const int count = GetGraphHandleCount();
+    EXPECT_EQ(CreateDivGraphFromImageInMemory(bytes, 2, 1, 8, 4, cells), -1);  // three cells of two
+    EXPECT_EQ(CreateDivGraphFromImageInMemory(bytes, 2, 2, 9, 4, cells), -1);  // larger than the picture
+    EXPECT_EQ(GetGraphHandleCount(), count);
+}
+
+TEST_F(GraphLoadTest, FillsOnlyWithinTheGraph) {
+    const int graph = MakeTwoColors();
+    const RECT refused[] = {{9, 0, 8, 8}, {-1, 0, 2, 2}, {0, 0, 0, 8}, {0, 8, 1, 1}, {1, 0, INT_MAX, 8}};
+    for (const RECT& r : refused) EXPECT_EQ(FillGraphRect(graph, r.left, r.top, r.right, r.bottom, 1, 2, 3, 4), -1);
+    const int part = CreateDerivedGraph(8, 0, 8, 8, graph);
+    EXPECT_EQ(FillGraphColor(part, 300, -1, 128, 255), 0);
+    EXPECT_EQ(PixelOf(graph, 8, 0), 0xFF0080u);
+    EXPECT_EQ(PixelOf(graph, 7, 0), red);
+}
+
+TEST_F(GraphLoadTest, CapturesOfTheScreenOutliveIt) {
+    drawState.background = {1, 2, 3, 0};
+    const RECT corner{30, 20, 40, 30};
+    ClearDrawTarget(&corner);
+    const int graph = MakeEmptyGraph(10, 10), wider = MakeEmptyGraph(11, 10);
+    EXPECT_EQ(CaptureDrawTargetToGraph(25, 15, 35, 25, graph), 0);
+    EXPECT_EQ(CaptureDrawTargetToGraph(25, 15, 35, 25, wider), -1);
+    EXPECT_EQ(PixelOf(graph, 5, 5), 0x010203u);
+    EXPECT_EQ(PixelOf(graph, 4, 5), 0u);
+
+    const int capture = MakeSoftImageXRGB8(40, 30), narrower = MakeSoftImageXRGB8(39, 30);
+    EXPECT_EQ(CaptureDrawTargetToSoftImage(0, 0, 40, 30, capture), 0);
+    EXPECT_EQ(CaptureDrawTargetToSoftImage(0, 0, 40, 30, narrower), -1);
+    MemImgCreateSimple(softwareScreens.back, 64, 48);
+    EXPECT_EQ(PixelOf(MakeGraphFromSoftImageHandle(capture), 39, 29), 0x010203u);
+    DeleteSoftImageHandle(capture);
+    EXPECT_EQ(MakeGraphFromSoftImageHandle(capture), -1);
+}
+
+TEST_F(GraphLoadTest, ALostDeviceGetsEachImageAgain) {
+    SaveGraphAsPng(MakeTwoColors(), 0, 0, 16, 8, "a.png");
+    DeleteAllGraphHandles();
+    RecordingBackEnd device;
+    graphicsSystem.device.maximumTextureSize = 1024;
+    const int graph = LoadGraphFile("a.png");
+    CreateDerivedGraph(0, 0, 8, 8, graph);
+    LoadGraphFile("a.png");
+    MakeEmptyGraph(4, 4);
+    device.Calls();
+
+    RunGraphRestoreHandler();
+    EXPECT_THAT(device.Calls(), ElementsAre("UploadImage 16 x 8", "UploadImage 16 x 8"));
+    std::filesystem::remove("a.png");
+    RunGraphRestoreHandler();
+    EXPECT_THAT(device.Calls(), ElementsAre());
+    DeleteAllGraphHandles();
+}
+
+}  // namespace
