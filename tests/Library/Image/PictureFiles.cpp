@@ -55,10 +55,19 @@ Bytes Jpeg(uint32_t width, uint32_t height, int channels, const Bytes& rows, boo
     info.image_width = width;
     info.image_height = height;
     info.input_components = channels;
-    info.in_color_space = channels == 1 ? JCS_GRAYSCALE : channels == 3 ? JCS_RGB : JCS_CMYK;
+    info.in_color_space = channels == 1   ? JCS_GRAYSCALE
+                          : channels == 3 ? JCS_RGB
+                          : channels == 4 ? JCS_CMYK
+                                          : JCS_UNKNOWN;
     jpeg_set_defaults(&info);
     jpeg_set_quality(&info, 100, TRUE);
     if (progressive) jpeg_simple_progression(&info);
+    std::vector<jpeg_scan_info> scans;  // one scan holds four channels at the most
+    for (int i = 0; i < channels; ++i) scans.push_back({1, {i}, 0, 63, 0, 0});
+    if (channels > 4) {
+        info.scan_info = scans.data();
+        info.num_scans = channels;
+    }
     jpeg_start_compress(&info, TRUE);
     while (info.next_scanline < height) {
         auto* row = const_cast<JSAMPROW>(&rows[size_t{info.next_scanline} * width * channels]);

@@ -56,6 +56,15 @@ Bytes Cut(Bytes file, size_t bytes) {
     return file;
 }
 
+// A JPEG up to its scan of that number, from 0.
+Bytes BeforeScan(const Bytes& file, int number) {
+    const uint8_t marker[] = {0xFF, 0xDA};
+    auto scan = file.begin();
+    do scan = std::search(scan + 1, file.end(), marker, marker + 2);
+    while (number-- > 0);
+    return {file.begin(), scan};
+}
+
 TEST(DamagedImages, AreRefused) {
     ASSERT_TRUE(DecodePngFromMemory(Png({})));
     ASSERT_TRUE(LoadQbimImage(Qbim({2, 1, 6, 0, 0}, 24, 6)));
@@ -127,6 +136,7 @@ TEST(DamagedImages, AreRefused) {
         {"PNG with half a key", DecodePngFromMemory, Png({.before = Chunk("tRNS", Bytes(5))})},
         {"PNG cut short, for libpng", LoadPngImage, Cut(Png(PngParts{1, 1, 2, 8, {1, 2, 3}}), 20)},
         {"JPEG without a picture", LoadJpegImage, {0xFF, 0xD8, 0xFF, 0xD9}},
+        {"JPEG of seven channels", LoadJpegImage, BeforeScan(Jpeg(9, 9, 7, Bytes(9 * 9 * 7)), 4)},
         {"TIFF that is cut short", LoadTiffImage, Cut(Tiff(1, 3, 3, Bytes(9)), 8)},
         {"TIFF with a strip beyond its end", LoadTiffImage, Tiff(30, 30, 30, Bytes(9))},
     };

@@ -26,8 +26,10 @@ struct Decoder {
     Decoder& operator=(const Decoder&) = delete;
 };
 
+// Nothing for a number of channels that no colours have.
 std::optional<BaseImage> ImageFor(const jpeg_decompress_struct& info) {
     ColorFormat format;
+    if (info.output_components != 1 && info.output_components != 3 && info.output_components != 4) return std::nullopt;
     if (info.output_components == 1) {
         SetupColorFormatGray(format);
     } else {

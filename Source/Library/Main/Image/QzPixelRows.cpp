@@ -87,9 +87,12 @@ __attribute__((target("ssse3"))) int ShuffleBytes(const BitMoves& moves, uint8_t
 template <int outBytes>
 void MapIndices(const uint32_t* codes, uint8_t* out, const uint8_t* in, int width) {
     int x = 0;
-    for (; x + 4 <= width; x += 4) {
-        const uint32_t indices = Load<4>(in + x);
-        for (int i = 0; i < 4; ++i) Store<outBytes>(out + (x + i) * outBytes, codes[indices >> (8 * i) & 0xFF]);
+    if constexpr (outBytes == 4) {
+        const auto code = [&](int i) { return static_cast<int>(codes[in[x + i]]); };
+        for (; x + 4 <= width; x += 4) {
+            _mm_storeu_si128(reinterpret_cast<__m128i*>(out + x * 4),
+                             _mm_setr_epi32(code(0), code(1), code(2), code(3)));
+        }
     }
     for (; x < width; ++x) Store<outBytes>(out + x * outBytes, codes[in[x]]);
 }
