@@ -62,12 +62,13 @@ int MemImgCreate(MemImg& image, int width, int height, const MemImgOptions& opti
     base->width = width;
     base->height = height;
     base->pitch = bytes->pitch;
-    base->pixels = AllocLibBuffer<uint8_t>(bytes->size);
-    if (!base->pixels) return -1;
+    constexpr size_t alignment = 64;  // the widest registers read fastest from such addresses
+    base->memory = AllocLibBuffer<uint8_t>(bytes->size + alignment);
+    if (!base->memory) return -1;
 
     image.width = width;
     image.height = height;
-    image.pixels = base->pixels.get();
+    image.pixels = base->memory.get() + (-reinterpret_cast<uintptr_t>(base->memory.get()) & (alignment - 1));
     image.base = std::move(base);
     return 0;
 }

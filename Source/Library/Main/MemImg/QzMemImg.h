@@ -43,7 +43,7 @@ struct MemImgBase {
     uint32_t transparentColor = 0;  // a whole pixel, or an index
     int paletteEntriesUsed = 0;
     std::array<uint32_t, 256> palette{};  // pixels of the colour type
-    LibBuffer<uint8_t> pixels;
+    LibBuffer<uint8_t> memory;
 };
 
 // A view of a picture, the whole of it or a rectangle. A copy is one more view of the same pixels, which live as long
