@@ -10,6 +10,7 @@
 // software renderer is one back end, each Direct3D another. A call costs one indirect jump.
 namespace qz {
 
+struct GraphFilterPass;
 struct LightParam;
 
 // A graph on its way to the screen.
@@ -68,6 +69,7 @@ public:
                               const GraphRecord& /*destination*/) {
         return 0;
     }
+    virtual bool FilterGraph(const GraphFilterPass&) { return false; }  // false: the processor has to do it
 
     // Graphs. The forms with whole numbers meet the pixels exactly.
     virtual int DrawGraph(int /*x*/, int /*y*/, const DrawnGraph&) { return 0; }

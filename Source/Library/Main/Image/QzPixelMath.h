@@ -25,4 +25,16 @@ constexpr int CbToBlue(int cb) { return 33062 * (cb - 128); }
 constexpr int CbToGreen(int cb) { return -6406 * (cb - 128); }
 }  // namespace yuvTerm
 
+// The full-range conversion of BT.601: what chrominance adds to each channel, in units of 1/32768.
+struct ChromaTerms {
+    int red, green, blue;
+};
+constexpr ChromaTerms ChromaTermsOf(int u, int v) {
+    return {45940 * (v - 128), -11272 * (u - 128) - 23396 * (v - 128), 58064 * (u - 128)};
+}
+constexpr uint8_t YuvChannel(int luma, int term) { return ClampByte((luma * 32768 + term) >> 15); }
+constexpr uint32_t YuvColor(int luma, const ChromaTerms& terms) {  // without alpha
+    return YuvChannel(luma, terms.red) << 16 | YuvChannel(luma, terms.green) << 8 | YuvChannel(luma, terms.blue);
+}
+
 }  // namespace qz

@@ -47,11 +47,6 @@ FrameMap MapFrame(YuvLayout layout, ptrdiff_t width, ptrdiff_t height) {
     }
 }
 
-// The sums are colours in units of 1/32768.
-uint32_t OpaqueColor(int red, int green, int blue) {
-    return 0xFF000000 | ClampByte(red >> 15) << 16 | ClampByte(green >> 15) << 8 | ClampByte(blue >> 15);
-}
-
 bool HoldsFrame(std::span<const uint8_t> frame, int width, int height, const FrameMap& map) {
     return width > 0 && height > 0 && frame.size() >= map.size;
 }
@@ -68,12 +63,9 @@ int YuvFrameToImage(YuvLayout layout, std::span<const uint8_t> frame, int width,
         const uint8_t* v = map.v.Row(frame, row / map.pixelsDown);
         uint8_t* out = image.Row(row);
         for (int group = 0; group < width / map.pixelsAcross; ++group, u += map.u.step, v += map.v.step) {
-            const int red = 45940 * *v - 5880320;
-            const int green = 4437504 - 11272 * *u - 23396 * *v;
-            const int blue = 58064 * *u - 7432192;
+            const ChromaTerms terms = ChromaTermsOf(*u, *v);
             for (int i = 0; i < map.pixelsAcross; ++i, y += map.y.step, out += 4) {
-                const int luma = *y * 32768;
-                const uint32_t color = OpaqueColor(luma + red, luma + green, luma + blue);
+                const uint32_t color = 0xFF000000 | YuvColor(*y, terms);
                 std::memcpy(out, &color, 4);
             }
         }

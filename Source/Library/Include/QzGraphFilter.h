@@ -1,0 +1,140 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <variant>
+
+#include "QzTypes.h"
+
+// Filters: changes to all pixels of a graph at once. Values run from 0 to 255, and are limited to that, unless a line
+// says otherwise. `premultiplied` is for pictures whose colours have been multiplied by their alpha.
+namespace qz {
+
+// Softens. The width is 8, 16 or 32; others count as the next one. The strength is the variance of the bell curve in
+// steps of two pixels, times 100; 0 changes nothing.
+struct GaussFilter {
+    int pixelWidth = 8;
+    int strength = 100;
+};
+
+// Makes the picture smaller, by 2, 4 or 8. Done in place, it leaves the rest of the rectangle empty.
+struct DownScaleFilter {
+    int divisor = 2;
+};
+
+// Turns the hue by degrees, at most half way round, or gives every pixel the same one, 0 to 360. Saturation and
+// brightness run from -255 to 255; 0 keeps them.
+struct HsbFilter {
+    bool sameHue = false;
+    int hue = 0;
+    int saturation = 0;
+    int brightness = 0;
+    bool premultiplied = false;
+};
+
+// Spreads the lightness between the two over the whole range.
+struct BrightnessScaleFilter {
+    int minimum = 0;
+    int maximum = 255;
+    bool premultiplied = false;
+};
+
+struct InvertFilter {
+    bool premultiplied = false;
+};
+
+// Spreads each channel from one range over another, bent by a gamma in hundredths.
+struct LevelFilter {
+    int minimum = 0;
+    int maximum = 255;
+    int gamma = 100;
+    int outputMinimum = 0;
+    int outputMaximum = 255;
+    bool premultiplied = false;
+};
+
+// Greys with a tint, -255 to 255 toward blue and toward red.
+struct MonoFilter {
+    int cb = 0;
+    int cr = 0;
+};
+
+struct FilterColor {
+    uint32_t color = 0;  // from PackScreenColor
+    int alpha = 255;
+};
+
+// Takes out what is darker or brighter than the threshold. Without a colour to fill in, those pixels of the destination
+// stay as they were.
+struct BrightClipFilter {
+    bool brighter = false;
+    int threshold = 0;
+    std::optional<FilterColor> fill{};
+    bool premultiplied = false;
+};
+
+struct TwoColorFilter {
+    int threshold = 128;
+    FilterColor low{};  // for what is darker
+    FilterColor high{};
+    bool premultiplied = false;
+};
+
+// Replaces each pixel by one of the top row of another graph: the darkest by the first.
+struct GradientMapFilter {
+    int mapGraph = -1;
+    bool reverse = false;
+    bool premultiplied = false;
+};
+
+// Exchanges one colour, alpha included, for another: 0xAARRGGBB.
+struct ReplacementFilter {
+    uint32_t from = 0;
+    uint32_t to = 0;
+    bool premultiplied = false;
+};
+
+struct PremultipliedAlphaFilter {};  // multiplies colours by their alpha
+struct InterpolatedAlphaFilter {};   // and back
+
+// Makes colours of a graph of luminance and one of chrominance, U in its blue and V in its green, of the same sides,
+// half or a quarter of them. With `alphaOnRight` the right halves hold the alpha, and the rectangle must be the left
+// half. Only devices with shaders find the chrominance in the filtered graph itself (-1).
+struct YuvToRgbFilter {
+    int uvGraph = -1;
+    bool alphaOnRight = false;
+};
+
+// These need a device with shaders. Without one the picture stays as it is.
+
+struct BicubicFilter {
+    int width = 0, height = 0;
+};
+struct Lanczos3Filter {
+    int width = 0, height = 0;
+};
+struct SsaoFilter {
+    int depthGraph = -1;
+    std::array<float, 4> occlusion{};
+    uint32_t color = 0;
+    float mixStrength = 0;
+};
+struct FloatColorScaleFilter {
+    std::array<float, 4> scale{}, offset{};  // of red, green, blue and alpha
+};
+
+using GraphFilter = std::variant<GaussFilter, DownScaleFilter, HsbFilter, BrightnessScaleFilter, InvertFilter,
+                                 LevelFilter, MonoFilter, BrightClipFilter, TwoColorFilter, GradientMapFilter,
+                                 ReplacementFilter, PremultipliedAlphaFilter, InterpolatedAlphaFilter, YuvToRgbFilter,
+                                 BicubicFilter, Lanczos3Filter, SsaoFilter, FloatColorScaleFilter>;
+
+// 0, also when nothing of the rectangle lies within both graphs, and when a filter could not do its work; -1 for what
+// is no graph, for an empty rectangle, and for a chrominance graph of another size.
+
+int ApplyGraphFilter(int graph, const GraphFilter& filter);
+int ApplyGraphFilterTo(int source, int destination, const GraphFilter& filter);
+// Its top left corner comes to (x, y) of the destination, which may be the back screen.
+int ApplyGraphFilterRect(int source, int destination, const RECT& area, int x, int y, const GraphFilter& filter);
+
+}  // namespace qz

@@ -1,0 +1,130 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstring>
+#include <vector>
+
+#include "QzImageFilter.h"
+#include "QzPixelChange.h"
+
+// The filters whose pixels depend on those around them.
+namespace qz {
+
+namespace {
+
+// The weights, in 65536ths, of a pixel and of the pairs of pixels to each side of it. Both pixels of a pair weigh half.
+struct Kernel {
+    int pairs = 0;
+    uint32_t center = 0;
+    std::array<uint16_t, 15> side{};
+
+    int Reach() const { return 2 * pairs; }
+};
+
+Kernel MakeKernel(const GaussFilter& filter) {
+    Kernel kernel{.pairs = filter.pixelWidth <= 8 ? 3 : filter.pixelWidth <= 16 ? 7 : 15};
+    const float strength = filter.strength / 100.0f;
+    std::array<float, 16> weights;
+    float total = 0;
+    for (int i = 0; i <= kernel.pairs; ++i) {
+        weights[i] = std::exp(i * i * -0.5f / strength);
+        total += i == 0 ? weights[i] : 2 * weights[i];
+    }
+    kernel.center = static_cast<uint32_t>(weights[0] / total * 65536);
+    for (int i = 0; i < kernel.pairs; ++i) kernel.side[i] = static_cast<uint16_t>(weights[i + 1] / total * 65536);
+    return kernel;
+}
+
+FOR_EACH_PROCESSOR void AddRows(uint16_t* sums, const uint8_t* first, const uint8_t* second, size_t bytes) {
+    for (size_t i = 0; i < bytes; ++i) sums[i] = first[i] + second[i];
+}
+
+// `sums[i]` holds, for each byte, that of the pixel i - reach further on plus that of the next.
+template <int pairs>
+FOR_EACH_PROCESSOR void BlurRow(uint8_t* row, const uint16_t* const* sums, const Kernel& kernel, size_t bytes) {
+    const uint16_t *before[pairs], *after[pairs];
+    uint16_t weights[pairs];
+    for (int i = 0; i < pairs; ++i) {
+        before[i] = sums[2 * (pairs - 1 - i)];
+        after[i] = sums[2 * (pairs + i) + 1];
+        weights[i] = kernel.side[i];
+    }
+    const uint32_t center = kernel.center;
+#pragma GCC ivdep
+    for (size_t x = 0; x < bytes; ++x) {
+        uint32_t sides = 0;
+#pragma GCC unroll 15
+        for (int i = 0; i < pairs; ++i) {
+            const uint16_t pixels = before[i][x] + after[i][x];
+            sides += uint32_t{pixels} * weights[i];
+        }
+        row[x] = static_cast<uint8_t>((sides / 2 + center * row[x]) >> 16);
+    }
+}
+
+void BlurRow(uint8_t* row, const uint16_t* const* sums, const Kernel& kernel, size_t bytes) {
+    (kernel.pairs == 3 ? BlurRow<3> : kernel.pairs == 7 ? BlurRow<7> : BlurRow<15>)(row, sums, kernel, bytes);
+}
+
+void BlurAcross(const BaseImage& image, const Kernel& kernel) {
+    const size_t reach = kernel.Reach(), width = image.width;
+    std::vector<uint32_t> pixels(width + 2 * reach);  // the row, with its ends repeated
+    std::vector<uint16_t> sums((pixels.size() - 1) * 4);
+    std::vector<const uint16_t*> places(2 * reach);
+    for (size_t i = 0; i < places.size(); ++i) places[i] = &sums[4 * i];
+    for (int y = 0; y < image.height; ++y) {
+        const uint32_t* row = PixelRow(image, y);
+        std::fill_n(pixels.begin(), reach, row[0]);
+        std::copy_n(row, width, pixels.begin() + reach);
+        std::fill_n(pixels.begin() + reach + width, reach, row[width - 1]);
+        const auto* bytes = reinterpret_cast<const uint8_t*>(pixels.data());
+        AddRows(sums.data(), bytes, bytes + 4, sums.size());
+        BlurRow(image.Row(y), places.data(), kernel, 4 * width);
+    }
+}
+
+// Row by row. The sums wait in a ring, where those past the last row of the image are the newest.
+void BlurDown(const BaseImage& image, const Kernel& kernel) {
+    const int reach = kernel.Reach(), last = image.height - 1;
+    const size_t bytes = size_t{4} * image.width;
+    std::vector<uint16_t> ring(2 * reach * bytes);
+    std::vector<const uint16_t*> places(2 * reach);
+    const auto sumsOf = [&](int y) { return &ring[(std::clamp(y, -1, last) + 1) % (2 * reach) * bytes]; };
+    for (int y = 0, next = -1; y <= last; ++y) {
+        for (; next <= std::min(y + reach - 1, last); ++next) {
+            AddRows(sumsOf(next), image.Row(std::max(next, 0)), image.Row(std::min(next + 1, last)), bytes);
+        }
+        for (int i = 0; i < 2 * reach; ++i) places[i] = sumsOf(y - reach + i);
+        BlurRow(image.Row(y), places.data(), kernel, bytes);
+    }
+}
+
+}  // namespace
+
+void FilterImage(BaseImage& image, const GaussFilter& filter) {
+    if (filter.strength <= 0) return;
+    const Kernel kernel = MakeKernel(filter);
+    BlurAcross(image, kernel);
+    BlurDown(image, kernel);
+}
+
+void FilterImage(BaseImage& image, const DownScaleFilter& filter) {
+    const int side = DivisorOf(filter);
+    image.width /= side;
+    image.height /= side;
+    for (int y = 0; y < image.height; ++y) {
+        for (int x = 0; x < image.width; ++x) {
+            std::array<int, 4> sums{};
+            for (int i = 0; i < side * side; ++i) {
+                const uint8_t* pixel = image.Pixel(x * side + i % side, y * side + i / side);
+                for (int channel = 0; channel < 4; ++channel) sums[channel] += pixel[channel];
+            }
+            // All that this overwrites has been added up.
+            for (int channel = 0; channel < 4; ++channel) {
+                image.Pixel(x, y)[channel] = static_cast<uint8_t>(sums[channel] / (side * side));
+            }
+        }
+    }
+}
+
+}  // namespace qz

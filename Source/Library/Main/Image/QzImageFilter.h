@@ -1,0 +1,31 @@
+#pragma once
+
+#include "QzBaseImage.h"
+#include "QzGraphFilter.h"
+
+// The filters of graphs, on ARGB8 images in memory.
+namespace qz {
+
+// What the filter's divisor counts as.
+inline int DivisorOf(const DownScaleFilter& filter) { return filter.divisor <= 2 ? 2 : filter.divisor <= 4 ? 4 : 8; }
+
+void FilterImage(BaseImage& image, const GaussFilter& filter);
+void FilterImage(BaseImage& image, const DownScaleFilter& filter);  // the sides may become 0
+void FilterImage(BaseImage& image, const HsbFilter& filter);
+void FilterImage(BaseImage& image, const BrightnessScaleFilter& filter);
+void FilterImage(BaseImage& image, const InvertFilter& filter);
+void FilterImage(BaseImage& image, const LevelFilter& filter);
+void FilterImage(BaseImage& image, const MonoFilter& filter);
+void FilterImage(BaseImage& image, const TwoColorFilter& filter);
+void FilterImage(BaseImage& image, const ReplacementFilter& filter);
+void FilterImage(BaseImage& image, const PremultipliedAlphaFilter& filter);
+void FilterImage(BaseImage& image, const InterpolatedAlphaFilter& filter);
+
+// `below`, as large as the image, shows where pixels are taken out and nothing is filled in.
+void FilterImage(BaseImage& image, const BrightClipFilter& filter, const BaseImage& below);
+// Only the top row of `map` counts.
+void FilterImage(BaseImage& image, const GradientMapFilter& filter, const BaseImage& map);
+// From luminance. `chroma` has the same sides, half or a quarter of them. With alpha, the left half is turned.
+void FilterImage(BaseImage& image, const YuvToRgbFilter& filter, const BaseImage& chroma);
+
+}  // namespace qz

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cstdint>
+
+#include "QzBaseImage.h"
+#include "QzPixelMath.h"
+#include "QzRowTargets.h"
+
+// Loops over the pixels of ARGB8 images, as filters write them.
+namespace qz {
+
+struct Channels {
+    int red, green, blue;
+};
+inline Channels ChannelsOf(uint32_t pixel) {
+    return {static_cast<int>(pixel >> 16 & 0xFF), static_cast<int>(pixel >> 8 & 0xFF), static_cast<int>(pixel & 0xFF)};
+}
+// The pixel with other colours. They must lie between 0 and 255.
+inline uint32_t WithChannels(uint32_t pixel, const Channels& color) {
+    return (pixel & 0xFF000000) | color.red << 16 | color.green << 8 | color.blue;
+}
+
+inline uint32_t PremultiplyPixel(uint32_t pixel) {
+    const uint32_t alpha = pixel >> 24;
+    const auto [red, green, blue] = ChannelsOf(pixel);
+    return WithChannels(pixel, {MulDiv255(red, alpha), MulDiv255(green, alpha), MulDiv255(blue, alpha)});
+}
+inline uint32_t UnpremultiplyPixel(uint32_t pixel) {
+    const auto& straight = unpremultiplyTable[pixel >> 24];
+    const auto [red, green, blue] = ChannelsOf(pixel);
+    return WithChannels(pixel, {straight[red], straight[green], straight[blue]});
+}
+
+inline uint32_t* PixelRow(const BaseImage& image, int y) { return reinterpret_cast<uint32_t*>(image.Row(y)); }
+
+template <class Change>
+FOR_EACH_PROCESSOR void ChangeRow(uint32_t* row, int width, Change change) {
+    for (int x = 0; x < width; ++x) row[x] = change(row[x]);
+}
+
+// Gives each pixel what `change` makes of it. That sees the colours without their alpha.
+template <class Change>
+void ChangePixels(const BaseImage& image, bool premultiplied, Change change) {
+    for (int y = 0; y < image.height; ++y) {
+        uint32_t* row = PixelRow(image, y);
+        if (premultiplied) ChangeRow(row, image.width, UnpremultiplyPixel);
+        ChangeRow(row, image.width, change);
+        if (premultiplied) ChangeRow(row, image.width, PremultiplyPixel);
+    }
+}
+
+}  // namespace qz
