@@ -1,15 +1,20 @@
 #include <benchmark/benchmark.h>
 
-#include "QzImageFilter.h"
+#include "QzGraph.h"
+#include "QzGraphFilter.h"
 
-// The filters that screens and pictures use, on a picture of 640 x 480 pixels. A frame lasts 16.7 ms.
+// The filters that screens and pictures use, on a graph of 640 x 480 pixels in the processor's memory. A quarter of a
+// frame lasts 4.17 ms.
 namespace {
 
 using namespace qz;
 
-BaseImage MakePicture() {
+int MakePicture() {
+    graphicsSystem.running = true;
+    screenSettings.colorBits = 32;
+    RegisterGraphType();
     BaseImage image;
-    CreateBaseImageARGB8(640, 480, image);
+    CreateBaseImageXRGB8(640, 480, image);
     uint32_t noise = 1;
     for (int y = 0; y < image.height; ++y) {
         for (int x = 0; x < image.width; ++x) {
@@ -17,22 +22,32 @@ BaseImage MakePicture() {
             SetBaseImagePixel(image, x, y, x * 255 / 640, y * 255 / 480, noise >> 24, 255);
         }
     }
-    return image;
+    return MakeGraphFromBaseImage(image);
 }
 
-void Filter(benchmark::State& state, const auto& filter) {
-    BaseImage image = MakePicture();
-    for (auto _ : state) FilterImage(image, filter);
+void Filter(benchmark::State& state, const GraphFilter& filter) {
+    const int graph = MakePicture();
+    for (auto _ : state) ApplyGraphFilter(graph, filter);
+    DeleteGraphHandle(graph);
 }
-BENCHMARK_CAPTURE(Filter, Gauss 8, GaussFilter{.pixelWidth = 8, .strength = 800})->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Filter, Gauss 16, GaussFilter{.pixelWidth = 16, .strength = 1600})->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Filter, Gauss 32, GaussFilter{.pixelWidth = 32, .strength = 2700})->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Filter, Hsb, HsbFilter{.hue = 40, .saturation = 30, .brightness = 10})->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Filter, Level, LevelFilter{.minimum=10})->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Filter, Invert, InvertFilter{})->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Filter, HsbP, HsbFilter{.hue = 40, .saturation = 30, .brightness = 10,.premultiplied=true})->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Filter, BriScale, BrightnessScaleFilter{.minimum = 40})->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Filter, Mono, MonoFilter{})->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Filter, DownScale, TwoColorFilter{})->Unit(benchmark::kMillisecond);
+
+const struct {
+    const char* name;
+    GraphFilter filter;
+} filters[] = {
+    {"GaussFilter8/ours", GaussFilter{8, 800}},
+    {"GaussFilter16/ours", GaussFilter{16, 1600}},
+    {"GaussFilter32/ours", GaussFilter{32, 2720}},
+    {"HsbFilter/ours", HsbFilter{.hue = 40, .saturation = 30, .brightness = 10}},
+    {"InvertFilter/ours", InvertFilter{}},
+    {"LevelFilter/ours", LevelFilter{.minimum = 20, .maximum = 200}},
+};
+
+const bool registered = [] {
+    for (const auto& [name, filter] : filters) {
+        benchmark::RegisterBenchmark(name, Filter, filter)->Unit(benchmark::kMillisecond);
+    }
+    return true;
+}();
 
 }  // namespace

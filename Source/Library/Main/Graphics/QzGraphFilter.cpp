@@ -6,6 +6,7 @@
 #include "QzGraphFilterPass.h"
 #include "QzGraphicsBackEnd.h"
 #include "QzImageFilter.h"
+#include "QzMovie.h"
 #include "QzRect.h"
 
 namespace qz {
@@ -14,89 +15,90 @@ namespace {
 
 RECT WholeOf(const auto& picture) { return {0, 0, picture.width, picture.height}; }
 
-int ReadPixels(int target, const RECT& area, BaseImage& image) {
+bool ReadPixels(int target, const RECT& area, BaseImage& image) {
     const RenderTarget source{.graph = target};
     BaseImage view;
     if (CreateBaseImageARGB8(area.right - area.left, area.bottom - area.top, image) < 0 ||
         LockDrawTargetPixels(area, view, &source) < 0) {
-        return -1;
+        return false;
     }
     const int result = CopyBaseImageTo(0, 0, view, image);
     UnlockDrawTargetPixels();
-    return result;
+    return result >= 0;
 }
 
-int WritePixels(const BaseImage& image, const RECT& area, int x, int y, int target) {
-    if (target != backScreen) return TransferBaseImageToGraph(area, x, y, target, image);
+void WritePixels(const BaseImage& image, const RECT& area, int x, int y, int target) {
+    if (target != backScreen) {
+        TransferBaseImageToGraph(area, x, y, target, image);
+        return;
+    }
     const RenderTarget destination{.graph = target};
     const int width = area.right - area.left, height = area.bottom - area.top;
     BaseImage view;
-    if (LockDrawTargetPixels({x, y, x + width, y + height}, view, &destination) < 0) return -1;
-    const int result = CopyBaseImageRect(area.left, area.top, width, height, 0, 0, image, view);
+    if (LockDrawTargetPixels({x, y, x + width, y + height}, view, &destination) < 0) return;
+    CopyBaseImageRect(area.left, area.top, width, height, 0, 0, image, view);
     UnlockDrawTargetPixels();
-    return result;
 }
 
-// The processor's way for each filter: the pixels are read, changed and written.
+// The processor's way for each filter: the pixels are read, changed and written. What can't be read changes nothing.
 struct SoftwareFilter {
     const GraphFilterPass& pass;
 
-    int Read(BaseImage& image) const { return ReadPixels(pass.source, pass.area, image); }
-    int Write(const BaseImage& image) const {
-        return WritePixels(image, WholeOf(image), pass.x, pass.y, pass.destination);
-    }
+    bool Read(BaseImage& image) const { return ReadPixels(pass.source, pass.area, image); }
+    void Write(const BaseImage& image) const { WritePixels(image, WholeOf(image), pass.x, pass.y, pass.destination); }
 
-    int operator()(const auto& filter) const {
+    void operator()(const auto& filter) const {
         BaseImage image;
-        if (Read(image) < 0) return -1;
+        if (!Read(image)) return;
         FilterImage(image, filter);
-        return Write(image);
+        Write(image);
     }
 
-    int operator()(const DownScaleFilter& filter) const {
+    void operator()(const DownScaleFilter& filter) const {
         BaseImage image, empty;
-        if (Read(image) < 0) return -1;
+        if (!Read(image)) return;
         FilterImage(image, filter);
+        if (image.width == 0 || image.height == 0) return;
         if (pass.source == pass.destination) {
-            if (CreateBaseImageARGB8(pass.Width(), pass.Height(), empty) < 0) return -1;
+            if (CreateBaseImageARGB8(pass.Width(), pass.Height(), empty) < 0) return;
             FillBaseImage(empty, 0, 0, 0, 0);
             WritePixels(empty, WholeOf(empty), pass.area.left, pass.area.top, pass.source);
         }
-        return Write(image);
+        Write(image);
     }
 
-    int operator()(const BrightClipFilter& filter) const {
+    void operator()(const BrightClipFilter& filter) const {
         const RECT covered{pass.x, pass.y, pass.x + pass.Width(), pass.y + pass.Height()};
         BaseImage image, below;
-        if (Read(image) < 0 || ReadPixels(pass.destination, covered, below) < 0) return -1;
+        if (!Read(image) || !ReadPixels(pass.destination, covered, below)) return;
         FilterImage(image, filter, below);
-        return Write(image);
+        Write(image);
     }
 
-    int operator()(const GradientMapFilter& filter) const {
+    void operator()(const GradientMapFilter& filter) const {
         const GraphRecord* map = LookupGraph(filter.mapGraph);
         BaseImage image, colors;
-        if (!map || ReadPixels(filter.mapGraph, {0, 0, map->width, 1}, colors) < 0 || Read(image) < 0) return -1;
+        if (!map || !ReadPixels(filter.mapGraph, {0, 0, map->width, 1}, colors) || !Read(image)) return;
         FilterImage(image, filter, colors);
-        return Write(image);
+        Write(image);
     }
 
-    int operator()(const YuvToRgbFilter& filter) const {
-        const GraphRecord &luma = *LookupGraph(pass.source), *chroma = LookupGraph(filter.uvGraph);
-        if (!chroma || (filter.alphaOnRight && pass.area != RECT{0, 0, luma.width / 2, luma.height})) return -1;
+    void operator()(const YuvToRgbFilter& filter) const {
+        const RECT luma = WholeOf(*LookupGraph(pass.source));
+        if (filter.alphaOnRight && pass.area != RECT{0, 0, luma.right / 2, luma.bottom}) return;
+        const GraphRecord* chroma = LookupGraph(filter.uvGraph);
         BaseImage image, samples;
-        if (ReadPixels(filter.uvGraph, WholeOf(*chroma), samples) < 0 ||
-            ReadPixels(pass.source, WholeOf(luma), image) < 0) {
-            return -1;
-        }
+        if (!chroma || !ReadPixels(filter.uvGraph, WholeOf(*chroma), samples)) return;
+        if (!ReadPixels(pass.source, luma, image)) return;
         FilterImage(image, filter, samples);
-        return WritePixels(image, pass.area, pass.x, pass.y, pass.destination);
+        WritePixels(image, pass.area, pass.x, pass.y, pass.destination);
     }
 
-    int operator()(const BicubicFilter&) const { return 0; }
-    int operator()(const Lanczos3Filter&) const { return 0; }
-    int operator()(const SsaoFilter&) const { return 0; }
-    int operator()(const FloatColorScaleFilter&) const { return 0; }
+    // These are left to devices.
+    void operator()(const BicubicFilter&) const {}
+    void operator()(const Lanczos3Filter&) const {}
+    void operator()(const SsaoFilter&) const {}
+    void operator()(const FloatColorScaleFilter&) const {}
 };
 
 // One side of a rectangle, and where its beginning comes to.
@@ -132,6 +134,7 @@ int ApplyGraphFilterRect(int source, int destination, const RECT& area, int x, i
     const GraphRecord* graph = LookupGraph(source);
     const auto room = FindTargetSize({.graph = destination});
     if (!graph || !room || destination == frontScreen || IsEmptyRect(area)) return -1;
+    if (graph->source->movie >= 0) UpdateMovieFrame(graph->source->movie);
 
     const auto* downScale = std::get_if<DownScaleFilter>(&filter);
     const int divisor = downScale ? DivisorOf(*downScale) : 1;
@@ -149,7 +152,6 @@ int ApplyGraphFilterRect(int source, int destination, const RECT& area, int x, i
         filter,           source,
         destination,      {pixel(across.begin), pixel(down.begin), pixel(across.end), pixel(down.end)},
         pixel(across.to), pixel(down.to)};
-    // Whether a filter could do its work stays between it and its picture.
     if (!backEnd->FilterGraph(pass)) std::visit(SoftwareFilter{pass}, filter);
     return 0;
 }

@@ -81,7 +81,7 @@ int SoftwareBackEnd::ReadPixel(int x, int y) {
 int SoftwareBackEnd::LockDrawTarget(const RenderTarget& target, const RECT& area, BaseImage& view) {
     const MemImg& image = GetSoftwareImage(target.graph);
     if (!image.base) return -1;
-    view.format = *image.base->format;
+    view.format = MemImgGetPixelFormat(image);
     view.width = area.right - area.left;
     view.height = area.bottom - area.top;
     view.pitch = image.base->pitch;

@@ -47,6 +47,21 @@ const ColorFormat& MemImgGetColorFormat(MemImgColorType colorType, bool alpha, b
     return formats[static_cast<int>(colorType)][hasColors && palette][hasColors && alpha];
 }
 
+ColorFormat MemImgGetPixelFormat(const MemImg& image) {
+    const MemImgBase& base = *image.base;
+    if (!base.hasPalette) return *base.format;
+    ColorFormat format;
+    SetupColorFormatPalette(format);
+    const ColorFormat& colors = MemImgGetColorFormat(base.colorType, false, false);
+    std::ranges::transform(base.palette, format.palette.begin(), [&](uint32_t entry) {
+        const ColorRGBA color = UnpackColorForFormat(colors, entry);
+        return PaletteEntry{.blue = static_cast<uint8_t>(color.blue),
+                            .green = static_cast<uint8_t>(color.green),
+                            .red = static_cast<uint8_t>(color.red)};
+    });
+    return format;
+}
+
 int MemImgCreate(MemImg& image, int width, int height, const MemImgOptions& options) {
     if (image.base) return -1;
     auto base = std::make_shared<MemImgBase>();
@@ -125,6 +140,11 @@ int MemImgCopyFromBaseImage(const BaseImage& source, const BaseImage* alphaImage
     if (!Contains(source, sourceX, sourceY, width, height) || !Contains(destination, x, y, width, height)) return -1;
     if (alphaImage && !Contains(*alphaImage, sourceX, sourceY, width, height)) return -1;
     MemImgBase& base = *destination.base;
+    const RECT rect{sourceX, sourceY, sourceX + width, sourceY + height};
+    if (base.hasPalette && !source.format.HasPalette()) {
+        const ColorFormat format = MemImgGetPixelFormat(destination);
+        return ConvertPixelFormatRect({destination.pixels, base.pitch, format}, x, y, source, rect);
+    }
     const bool hasColors = HasColors(base.colorType);
     PixelConversion options;
     if (hasColors) {
@@ -134,7 +154,6 @@ int MemImgCopyFromBaseImage(const BaseImage& source, const BaseImage* alphaImage
     } else {
         options.alphaOnly = options.alphaFromRed = true;
     }
-    const RECT rect{sourceX, sourceY, sourceX + width, sourceY + height};
     const int highestIndex = ConvertPixelFormatRect(TargetOf(destination), x, y, source, rect, options);
     if (highestIndex < 0) return -1;
     if (base.hasPalette) {

@@ -77,6 +77,8 @@ bool MemImgIsValid(const MemImg& image);
 
 // The format of such pixels, for as long as the program runs.
 const ColorFormat& MemImgGetColorFormat(MemImgColorType colorType, bool alpha, bool palette);
+// The format of an image's own pixels, with its palette.
+ColorFormat MemImgGetPixelFormat(const MemImg& image);
 
 // These three look at no draw state. Without a rectangle they take the whole image.
 void MemImgFill(const MemImg& image, const RECT* rect, uint32_t pixel);
