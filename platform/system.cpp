@@ -43,7 +43,6 @@ void SetVersion(unsigned platform, unsigned major, unsigned minor, unsigned buil
 
 }  // namespace testing
 
-
 void ExitProcess(UINT exitCode) { _exit(static_cast<int>(exitCode)); }
 
 // Only a debugger sees what is written here.
