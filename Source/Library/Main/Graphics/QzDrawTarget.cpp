@@ -56,10 +56,12 @@ int GetDrawClipRect(RECT* area) {
 int GetDrawTarget() { return drawState.targets[0].graph; }
 
 int SelectDrawTarget(int target) {
-    if (!graphicsSystem.running || !CanBeDrawnOn(target)) return -1;
+    if (!graphicsSystem.running) return -1;
     WaitWhileInactive();
+    if (!CanBeDrawnOn(target)) return -1;
     const RenderTarget wanted{.graph = target};
     const SIZE size = *FindTargetSize(wanted);
+    if (GrowMaskScreen(size.cx, size.cy) < 0) return -1;
 
     const RenderTarget old = drawState.targets[0];
     if (old.graph == frontScreen) {
@@ -68,7 +70,6 @@ int SelectDrawTarget(int target) {
     }
     const bool masked = GetUseMaskScreenFlag();
     if (masked) EnableMaskScreen(false);
-    GrowMaskScreen(size.cx, size.cy);
 
     backEnd->FlushDrawBatch();
     UnlockDrawTargetPixels();
@@ -86,7 +87,8 @@ int SetRenderTargetSlot(int slot, const RenderTarget& target) {
     if (slot < 0 || slot >= graphicsSystem.device.renderTargets) return -1;
     if (slot == 0 && target.surface == 0 && target.mipLevel == 0) return SelectDrawTarget(target.graph);
 
-    if (slot == 0 && !CanBeDrawnOn(target.graph)) return -1;
+    const auto size = FindTargetSize(target);
+    if (slot == 0 && (!CanBeDrawnOn(target.graph) || GrowMaskScreen(size->cx, size->cy) < 0)) return -1;
     const RenderTarget old = std::exchange(drawState.targets[slot], target);
     UnlockDrawTargetPixels();
     if (backEnd->SetRenderTargetSlot(slot) < 0) {
@@ -94,9 +96,8 @@ int SetRenderTargetSlot(int slot, const RenderTarget& target) {
         return -1;
     }
     if (slot > 0) return 0;
-    const SIZE size = *FindTargetSize(target);
-    drawState.targetWidth = size.cx;
-    drawState.targetHeight = size.cy;
+    drawState.targetWidth = size->cx;
+    drawState.targetHeight = size->cy;
     ResetAreaAndCamera();
     return 0;
 }

@@ -275,7 +275,6 @@ struct DeviceAbilities {
     int renderTargets = 1;
     int maximumTextureSize = 0;
     bool anyTextureSize = true;  // not only powers of two
-    bool palettesOf16 = false;
 };
 
 enum class GraphicsApi : int { Software = 0, Direct3D9 = 1, Direct3D11 = 2 };

@@ -33,8 +33,8 @@ int SoftwareBackEnd::ReleaseMaskSurfaces() {
 }
 
 int SoftwareBackEnd::UpdateMaskTarget() {
-    unmasked_ = GetSoftwareImage(drawState.targets[0].graph);
-    softwareScreens.target = unmasked_;
+    softwareScreens.target = GetSoftwareImage(drawState.targets[0].graph);
+    unmasked_ = maskScreen.active ? softwareScreens.target : MemImg{};
     if (!maskScreen.active) return 0;
     if (!unmasked_.base) return -1;
     const auto colorType = unmasked_.base->colorType;
