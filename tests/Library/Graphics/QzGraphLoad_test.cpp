@@ -97,6 +97,22 @@ TEST_F(GraphLoadTest, AnotherFileGivesTheAlpha) {
     EXPECT_EQ(PixelOf(LoadGraphFile("a.png"), 0, 0), red);
 }
 
+TEST_F(GraphLoadTest, MasksTakeTheBluePartAndBlendImagesTheRedOne) {
+    const int graph = MakeEmptyGraph(3, 2);
+    FillGraphColor(graph, 10, 20, 30, 255);
+    FillGraphRect(graph, 2, 1, 1, 1, 40, 50, 60, 255);
+    SaveGraphAsPng(graph, 0, 0, 3, 2, "a.png");
+
+    const MaskRecord* mask = FindHandleRecord<MaskRecord>(LoadMaskImageFile("a.png"));
+    ASSERT_TRUE(mask);
+    EXPECT_THAT(std::span(mask->pixels.get(), 6), ElementsAre(30, 30, 30, 30, 30, 60));
+    EXPECT_EQ(LoadMaskImageFile("missing.png"), -1);
+
+    const GraphRecord* blendImage = LookupGraph(LoadBlendImageGraph("a.png"));
+    ASSERT_TRUE(blendImage);
+    EXPECT_THAT(std::span(blendImage->image.Row(1), 3), ElementsAre(10, 10, 40));
+}
+
 TEST_F(GraphLoadTest, CutsPicturesIntoCells) {
     SaveGraphAsPng(MakeTwoColors(), 0, 0, 16, 8, "a.png");
     const std::string file = Read("a.png");
