@@ -4,34 +4,17 @@
 #include <bit>
 #include <cstdlib>
 
-#include "text.h"
+#include "unicode.h"
 
 std::atomic<int> localeIndex = 1;
 
 namespace {
-
-constexpr unsigned utf8 = 65001;
 
 constexpr std::string_view localeTable[] = {"jpn_jpn.932", "jpn_jpn.932",  "KOR_KOR.949", "cht_hkg.950",
                                             "chs_chn.936", "ENU_USA.1252", "DEU_DEU.1252"};
 
 unsigned CodePageOf(std::string_view locale) {
     return static_cast<unsigned>(std::atoi(std::string(locale.substr(locale.find('.') + 1)).c_str()));
-}
-
-std::u16string Decode(std::string_view text, unsigned codePage) {
-    std::u16string wide(text.size(), u'\0');  // no character has more units than bytes
-    const int room = static_cast<int>(wide.size());
-    wide.resize(room == 0 ? 0 : win::MultiByteToWideChar(codePage, 0, text.data(), room, wide.data(), room));
-    return wide;
-}
-
-std::string Encode(std::u16string_view wide, unsigned codePage) {
-    std::string text(wide.size() * 3, '\0');  // nor more than three bytes for each unit
-    const int length = static_cast<int>(wide.size()), room = static_cast<int>(text.size());
-    if (length == 0) return text;
-    text.resize(win::WideCharToMultiByte(codePage, 0, wide.data(), length, text.data(), room, nullptr, nullptr));
-    return text;
 }
 
 // The bytes that a character with this first byte has; 0 for a byte that doesn't start a visible one.
@@ -48,20 +31,20 @@ bool IsHalfWidth(std::string_view character) {
 
 }  // namespace
 
-std::u16string Utf8ToWide(std::string_view text) { return Decode(text, utf8); }
-std::string WideToUtf8(std::u16string_view text) { return Encode(text, utf8); }
+std::u16string Utf8ToWide(std::string_view text) { return win::Utf8ToUtf16(text); }
+std::string WideToUtf8(std::u16string_view text) { return win::Utf16ToUtf8(text); }
 
 std::string LocaleTextToUtf8(std::string_view text, std::string_view locale) {
-    return Encode(Decode(text, CodePageOf(locale)), utf8);
+    return WideToUtf8(win::DecodeText(text, CodePageOf(locale)));
 }
 
 std::string Utf8ToLocaleText(std::string_view text, std::string_view locale) {
-    return Encode(Decode(text, utf8), CodePageOf(locale));
+    return win::EncodeText(Utf8ToWide(text), CodePageOf(locale));
 }
 
 std::string WideToLocaleText(std::u16string_view text, std::string_view locale) {
     const bool marked = text.size() >= 2 && (text[0] == 0xFEFF || text[0] == 0xFFFE);
-    return Encode(text.substr(marked ? 1 : 0), CodePageOf(locale));
+    return win::EncodeText(text.substr(marked ? 1 : 0), CodePageOf(locale));
 }
 
 std::string LocaleTextToUtf8KeepCodes(std::string_view text, std::string_view locale) {
