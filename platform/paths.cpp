@@ -22,53 +22,72 @@ namespace win {
 
 namespace {
 
+// A folder is what stands before a path's last element. In a relative path that may be nothing.
+const char* NameFolder(const std::string& folder) { return folder.empty() ? "." : folder.c_str(); }
+
 std::vector<std::string> ReadFolder(const std::string& path) {
     std::vector<std::string> names;
-    const std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir(path.c_str()), closedir);
+    const std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir(NameFolder(path)), closedir);
     while (const dirent* entry = folder ? readdir(folder.get()) : nullptr) names.emplace_back(entry->d_name);
     return names;
 }
 
-// The names of a folder by their folded texts, kept for as long as the folder's modification time stays.
+// The names of a folder by their folded texts, for as long as the folder's modification time stays.
 struct Listing {
-    timespec modified{};
+    struct stat folder {};
     bool settled = false;  // the folder had rested when it was read, so that any later change shows in its time
     std::unordered_map<std::u16string, std::string> names{};
+
+    bool Holds(const struct stat& now) const {
+        return settled && now.st_ino == folder.st_ino && now.st_mtim.tv_sec == folder.st_mtim.tv_sec &&
+               now.st_mtim.tv_nsec == folder.st_mtim.tv_nsec;
+    }
+    // The folder's own spelling; null when it has no such name.
+    const std::string* Find(const std::string& name) const {
+        const auto found = names.find(FoldCase(Utf8ToUtf16(name)));
+        return found == names.end() ? nullptr : &found->second;
+    }
 };
 std::mutex listingsLock;
 std::unordered_map<std::string, Listing> listings;
 
-// The folder's own spelling of a name, when it has one.
-std::optional<std::string> FindInFolder(const std::string& folder, const struct stat& state, const std::string& name) {
+// Whether a listing made earlier tells that there is no such file.
+bool IsKnownMissing(const std::string& path) {
+    const size_t nameStart = path.rfind('/') + 1;
+    const std::string folder = path.substr(0, nameStart);
+    const std::lock_guard guard(listingsLock);
+    const auto listing = listings.find(folder);
+    struct stat state;
+    return listing != listings.end() && stat(NameFolder(folder), &state) == 0 && listing->second.Holds(state) &&
+           !listing->second.Find(path.substr(nameStart));
+}
+
+std::string FindSpelling(const std::string& folder, const struct stat& state, const std::string& name) {
     const std::lock_guard guard(listingsLock);
     Listing& listing = listings[folder];
-    const timespec& modified = state.st_mtim;
-    if (!listing.settled || modified.tv_sec != listing.modified.tv_sec ||
-        modified.tv_nsec != listing.modified.tv_nsec) {
-        listing = {.modified = modified, .settled = time(nullptr) > modified.tv_sec + 1};
+    if (!listing.Holds(state)) {
+        listing = {.folder = state, .settled = time(nullptr) > state.st_mtim.tv_sec + 1};
         auto names = ReadFolder(folder);
         std::ranges::sort(names);
         for (auto& spelling : names) listing.names.try_emplace(FoldCase(Utf8ToUtf16(spelling)), std::move(spelling));
     }
-    const auto found = listing.names.find(FoldCase(Utf8ToUtf16(name)));
-    if (found == listing.names.end()) return std::nullopt;
-    return found->second;
+    const std::string* spelling = listing.Find(name);
+    return spelling ? *spelling : name;
 }
 
 // Looks for a path that doesn't exist as it is spelled. What isn't found at all stays as it is.
 std::string FindOtherSpelling(const std::string& path) {
     if (path.empty() || path.size() >= PATH_MAX) return path;
-    const size_t slash = path.rfind('/');
-    std::string folder = slash == path.npos ? "." : path.substr(0, slash + 1);
+    const size_t nameStart = path.rfind('/') + 1;
+    std::string folder = path.substr(0, nameStart);
     struct stat state;
-    if (stat(folder.c_str(), &state) != 0) {
-        if (slash == path.npos || slash == 0) return path;
-        folder = FindOtherSpelling(path.substr(0, slash)) + "/";
+    if (stat(NameFolder(folder), &state) != 0) {
+        if (nameStart <= 1) return path;
+        folder = FindOtherSpelling(path.substr(0, nameStart - 1)) + "/";
         if (stat(folder.c_str(), &state) != 0) return path;
     }
-    const std::string name = path.substr(slash + 1);
-    const std::string spelling = S_ISDIR(state.st_mode) ? FindInFolder(folder, state, name).value_or(name) : name;
-    return slash == path.npos ? spelling : folder + spelling;
+    const std::string name = path.substr(nameStart);
+    return folder + (S_ISDIR(state.st_mode) ? FindSpelling(folder, state, name) : name);
 }
 
 std::string ToHost(std::u16string_view path) {
@@ -104,6 +123,7 @@ std::string HostPath(std::u16string_view path) {
 
 int OpenExistingFile(std::u16string_view path, int flags) {
     const std::string host = ToHost(path);
+    if (IsKnownMissing(host)) return -1;
     const int descriptor = open(host.c_str(), flags);
     if (descriptor >= 0 || errno != ENOENT) return descriptor;
     const std::string other = FindOtherSpelling(host);

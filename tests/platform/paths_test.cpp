@@ -1,5 +1,8 @@
 #include "paths.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include "TemporaryFolder.h"
 #include "unicode.h"
 
@@ -28,6 +31,10 @@ protected:
     Paths() {
         for (const char* file : {"Game/Map.png", "Game/Données/Éa.TXT"}) Write(file, std::string_view("x"));
     }
+    static void Age(const char* path) {
+        const auto longAgo = std::chrono::system_clock::from_time_t(1'500'000'000);
+        std::filesystem::last_write_time(path, std::chrono::file_clock::from_sys(longAgo));
+    }
 };
 
 TEST_F(Paths, LeadToFilesWhateverTheirLetterCase) {
@@ -48,13 +55,37 @@ TEST_F(Paths, LeadToFilesWhateverTheirLetterCase) {
     for (const auto& c : cases) EXPECT_EQ(win::HostPath(c.path), c.file) << win::Utf16ToUtf8(c.path);
 }
 
-TEST_F(Paths, SeeFilesThatAppearLater) {
+TEST_F(Paths, SeeFilesThatComeAndGo) {
     const std::u16string path = win::WindowsPath((folder / "Game/LATER.PNG").string());
-    EXPECT_EQ(win::HostPath(path), folder / "Game/LATER.PNG");
-    Write("Game/later.png", std::string_view("x"));
-    EXPECT_EQ(win::HostPath(path), folder / "Game/later.png");
-    std::filesystem::remove("Game/later.png");
-    EXPECT_EQ(win::HostPath(path), folder / "Game/LATER.PNG");
+    const auto canOpen = [&] {
+        const int descriptor = win::OpenExistingFile(path, O_RDONLY);
+        return descriptor >= 0 && close(descriptor) == 0;
+    };
+    for (const bool rested : {false, true}) {  // what a folder holds is remembered once it has rested
+        if (rested) Age("Game");
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_EQ(win::HostPath(path), folder / "Game/LATER.PNG");
+            EXPECT_FALSE(canOpen());
+        }
+        Write("Game/later.png", std::string_view("x"));
+        EXPECT_EQ(win::HostPath(path), folder / "Game/later.png");
+        EXPECT_TRUE(canOpen());
+        std::filesystem::remove("Game/later.png");
+        EXPECT_EQ(win::HostPath(path), folder / "Game/LATER.PNG");
+        EXPECT_FALSE(canOpen());
+    }
+}
+
+// Folders that came out of one archive often have the same times.
+TEST_F(Paths, AreThoseOfTheCurrentFolder) {
+    for (const char* name : {"One", "Two"}) {
+        Write(std::string(name) + "/" + name + ".txt", std::string_view("x"));
+        Age(name);
+    }
+    std::filesystem::current_path("One");
+    EXPECT_EQ(win::HostPath(u"ONE.txt"), "One.txt");
+    std::filesystem::current_path("../Two");
+    EXPECT_EQ(win::HostPath(u"TWO.txt"), "Two.txt");
 }
 
 }  // namespace
