@@ -222,6 +222,22 @@ TEST_F(ArchiveTest, RefusesDamagedOnes) {
     EXPECT_FALSE(Archive::OpenFromDisk(u"none.qza"));
 }
 
+// A small file must not take a large memory: this directory would be 4 MB of empty entries.
+TEST_F(ArchiveTest, RefusesDirectoriesThatUnpackOutOfAllProportion) {
+    constexpr uint64_t entries = 4'000'000 / 72, folder = entries * 72;
+    Bytes directory(folder + 32);
+    packer::Patch(directory, folder + 16, entries);
+    const Bytes packed = packer::PackHuffman(packer::PackLz(directory));
+    Bytes archive = {'Q', 'Z', 8, 0};
+    packer::Append(archive, static_cast<uint32_t>(directory.size()));
+    for (const uint64_t place : {uint64_t{64}, uint64_t{64}, uint64_t{0}, folder}) packer::Append(archive, place);
+    packer::Append(archive, uint32_t{932});
+    packer::Append(archive, uint32_t{1});  // not hidden
+    archive.resize(64);
+    archive.insert(archive.end(), packed.begin(), packed.end());
+    EXPECT_FALSE(Archive::OpenFromMemoryImage(archive));
+}
+
 // Cut off anywhere, or with any byte changed, an archive never brings more than a failure.
 TEST_F(ArchiveTest, SurvivesAnyDamage) {
     ArchiveWriter writer;

@@ -84,6 +84,24 @@ TEST_F(FileTest, FallsBackToLooseFilesWhenTheArchiveIsDamaged) {
     EXPECT_EQ(ReadText("Data/Map/both.txt"), "archive") << "a repaired archive is found";
 }
 
+TEST_F(FileTest, FindsArchivesThatAppearLater) {
+    WriteGame();
+    std::filesystem::rename("Data.vorn", "Later.vorn");
+    EXPECT_EQ(ReadText("Later/Map/a.txt"), "archive a");
+    EXPECT_EQ(ReadText("Data/Map/a.txt"), "none");
+    std::filesystem::copy("Later.vorn", "Data.vorn");
+    EXPECT_EQ(ReadText("Data/Map/a.txt"), "archive a");
+
+    // Also one around the current folder, as soon as the settings fit it.
+    std::filesystem::create_directory("Later");
+    std::filesystem::current_path("Later");
+    qz::TerminateArchiveLayer();
+    qz::SetArchiveKeyString("other");
+    EXPECT_EQ(ReadText("Map/a.txt"), "none");
+    qz::SetArchiveKeyString("secret");
+    EXPECT_EQ(ReadText("Map/a.txt"), "archive a");
+}
+
 TEST_F(FileTest, ArchivesCanStayInMemory) {
     WriteGame();
     EXPECT_EQ(ReadText("Data/Map/a.txt"), "archive a");  // opens it from disk

@@ -2,7 +2,6 @@
 
 #include "QzArchive_.h"
 #include "QzChar.h"
-#include "QzCharString.h"
 
 namespace qz {
 
@@ -28,7 +27,9 @@ bool MatchWildcard(std::u16string_view name, std::u16string_view pattern) {
 
 std::u16string UpperCaseLetters(std::u16string_view text) {
     std::u16string result(text);
-    CharCodeStrUpr(charCode::wide, result.data());
+    for (char16_t& c : result) {
+        if (c >= u'a' && c <= u'z') c -= u'a' - u'A';
+    }
     return result;
 }
 

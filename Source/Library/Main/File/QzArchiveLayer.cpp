@@ -23,12 +23,18 @@ struct OpenArchive {
 std::unordered_map<std::u16string, OpenArchive> openArchives;
 LibCriticalSection archivesLock;
 
+// The current folder, once no archive was found around it. Whatever a game adds while it runs, it adds inside.
+std::u16string searchedSurroundings;
+
+OpenArchive* FindOpenArchive(const std::u16string& path) {
+    const auto known = openArchives.find(UpperCaseLetters(path));
+    return known == openArchives.end() ? nullptr : &known->second;
+}
+
 OpenArchive* FindOrOpenArchive(const std::u16string& path) {
-    const std::u16string key = UpperCaseLetters(path);
-    const auto known = openArchives.find(key);
-    if (known != openArchives.end()) return &known->second;
+    if (OpenArchive* known = FindOpenArchive(path)) return known;
     auto archive = Archive::OpenFromDisk(path, archiveKeyString);
-    return archive ? &(openArchives[key] = {.archive = std::move(archive)}) : nullptr;
+    return archive ? &(openArchives[UpperCaseLetters(path)] = {.archive = std::move(archive)}) : nullptr;
 }
 
 struct ArchivePath {
@@ -38,19 +44,20 @@ struct ArchivePath {
 
 // The outermost folder on the way decides, but an archive that is open already spares looking for others.
 ArchivePath ResolveArchivePath(const std::u16string& path) {
-    const std::u16string full = MakeFullPath(path);
-    const std::u16string upper = UpperCaseLetters(full), extension = u"." + archiveExtension;
-    const std::u16string upperExtension = UpperCaseLetters(extension);
+    const std::u16string here = GetCurrentDir() + u'\\';
+    const std::u16string full = MakeFullPath(path, &here), extension = u"." + archiveExtension;
+    const bool isInside = full.starts_with(here);
     constexpr size_t behindDrive = 3;
     const LibLockGuard guard(archivesLock);
-    for (const bool mayOpen : {false, true}) {
-        for (size_t end = behindDrive; (end = full.find(u'\\', end)) != full.npos; ++end) {
-            const auto known = openArchives.find(upper.substr(0, end) + upperExtension);
-            const OpenArchive* archive = known != openArchives.end() ? &known->second : nullptr;
-            if (!archive && mayOpen) archive = FindOrOpenArchive(full.substr(0, end) + extension);
+    for (const auto& find : {FindOpenArchive, FindOrOpenArchive}) {
+        const bool skipsSurroundings = find == FindOrOpenArchive && isInside && here == searchedSurroundings;
+        size_t end = skipsSurroundings ? here.size() : behindDrive;
+        for (; (end = full.find(u'\\', end)) != full.npos; ++end) {
+            const OpenArchive* archive = find(full.substr(0, end) + extension);
             if (archive) return {.archive = archive->archive, .inside = full.substr(end + 1)};
         }
     }
+    if (isInside) searchedSurroundings = here;
     return {};
 }
 
@@ -80,11 +87,13 @@ const StreamFunctions archiveStreamFunctions = {
 int SetArchiveExtension(const char* extension) {
     archiveExtension = NarrowToWide(extension);
     if (archiveExtension.empty() || archiveExtension.size() >= 64) archiveExtension = defaultExtension;
+    searchedSurroundings.clear();
     return 0;
 }
 
 int SetArchiveKeyString(const char* key) {
     archiveKeyString = key ? key : defaultArchiveKeyString;
+    searchedSurroundings.clear();
     return 0;
 }
 
@@ -103,10 +112,10 @@ int PreloadArchive(const char* path, bool inBackground) {
 }
 
 int ReleasePreloadedArchive(const char* path) {
-    const std::u16string key = UpperCaseLetters(MakeFullPath(NarrowToWide(path)));
+    const std::u16string full = MakeFullPath(NarrowToWide(path));
     const LibLockGuard guard(archivesLock);
-    const auto released = openArchives.find(key);
-    if (released != openArchives.end() && released->second.preloads > 0) --released->second.preloads;
+    OpenArchive* released = FindOpenArchive(full);
+    if (released && released->preloads > 0) --released->preloads;
     // With it go all that nobody uses.
     std::erase_if(openArchives,
                   [](const auto& open) { return open.second.preloads == 0 && open.second.archive.use_count() == 1; });

@@ -46,13 +46,16 @@ Archive::Archive(const std::u16string& path, std::span<const uint8_t> image, std
     : path_(path), keyString_(keyString.substr(0, 63)), image_(image), inMemory_(path.empty()) {}
 
 std::shared_ptr<Archive> Archive::OpenFromDisk(const std::u16string& path, std::string_view keyString) {
+    const auto file = plainStreamFunctions.Open(path);
+    if (!file) return nullptr;
     std::shared_ptr<Archive> archive(new Archive(path, {}, keyString));
-    return archive->ReadDirectory() ? archive : nullptr;
+    return archive->ReadDirectory(*file) ? archive : nullptr;
 }
 
 std::shared_ptr<Archive> Archive::OpenFromMemoryImage(std::span<const uint8_t> image, std::string_view keyString) {
+    MemoryStream file(image);
     std::shared_ptr<Archive> archive(new Archive({}, image, keyString));
-    return archive->ReadDirectory() ? archive : nullptr;
+    return archive->ReadDirectory(file) ? archive : nullptr;
 }
 
 bool Archive::LoadIntoMemory(bool inBackground) {
@@ -76,14 +79,12 @@ std::unique_ptr<DataStream> Archive::OpenData() const {
     return plainStreamFunctions.Open(path_);
 }
 
-bool Archive::ReadDirectory() {
-    const auto file = OpenData();
-    if (!file) return false;
-    file->Seek(0, SeekOrigin::End);
-    const auto archiveSize = static_cast<uint64_t>(file->Tell());
+bool Archive::ReadDirectory(DataStream& file) {
+    file.Seek(0, SeekOrigin::End);
+    const auto archiveSize = static_cast<uint64_t>(file.Tell());
     uint8_t headerBytes[headerSize];
-    file->Seek(0, SeekOrigin::Start);
-    if (file->Read(headerBytes, 1, headerSize) != headerSize) return false;
+    file.Seek(0, SeekOrigin::Start);
+    if (file.Read(headerBytes, 1, headerSize) != headerSize) return false;
     ByteReader header(headerBytes);
     constexpr uint8_t magic[] = {'Q', 'Z', 8, 0};  // and the version
     if (!std::ranges::equal(header.Take(sizeof magic), magic)) return false;
@@ -103,12 +104,15 @@ bool Archive::ReadDirectory() {
     huffmanEdge_ = kilobytes == wholeFiles ? UINT64_MAX / 2 : uint64_t{kilobytes} * 1024;
 
     const uint64_t room = archiveSize - position;
+    // Every entry has a name and places of its own, so that no sound directory packs better than this.
+    constexpr uint64_t mostPacked = 100;
+    if (size > room * mostPacked) return false;
     if (packed) {
-        const ByteBlock stored = ReadStoredData(*file, position, room, key_, 0);
+        const ByteBlock stored = ReadStoredData(file, position, room, key_, 0);
         const auto lzSize = GetHuffmanDataSize(stored.Bytes());
         if (lzSize) directory_ = Unpack(Unpack(stored, *lzSize, huffmanPacking), size, lzPacking);
     } else if (size <= room) {
-        directory_ = ReadStoredData(*file, position, size, key_, 0);
+        directory_ = ReadStoredData(file, position, size, key_, 0);
     }
     if (!directory_) return false;
     const std::span<const uint8_t> block = directory_.Bytes();

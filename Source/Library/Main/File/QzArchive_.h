@@ -61,7 +61,7 @@ private:
     Archive(const std::u16string& path, std::span<const uint8_t> image, std::string_view keyString);
     std::unique_ptr<DataStream> OpenData() const;  // the archive itself
 
-    bool ReadDirectory();
+    bool ReadDirectory(DataStream& file);
     bool ReadFolders(const Tables& tables);
     std::optional<Entry> ReadEntry(const Tables& tables, std::span<const uint8_t> recordBytes) const;
     bool HasSoundData(const Entry& entry, uint64_t room) const;
