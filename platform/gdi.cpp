@@ -59,6 +59,7 @@ HDC CreateDCW(const char16_t* driver, const char16_t* device, const char16_t*, c
 }
 
 int GetDeviceCaps(HDC context, int index) {
+    if (!context) return 0;
     const Monitor* monitor = MonitorByName(context->window ? nullptr : context->monitor.c_str());
     if (!monitor) return 0;
     const DEVMODEW& mode = monitor->Mode();

@@ -1,14 +1,21 @@
-#include "QzGraphics.h"
-#include "QzLog.h"
-#include "QzSystem.h"
-#include "QzWindow.h"
+#include "Scene.h"
 
-int main() {
-    qz::SetLogOutputEnabled(true);
-    qz::ChangeWindowMode(true);
-    qz::RequestScreenMode(640, 480, 32, 60);
-    if (qz::InitializeLibrary() != 0) return 1;
+#include "Stage.h"
+
+Scene::Scene(const Land& land)
+    : stage_(qz::CreateRenderTargetGraph(stageWidth, stageHeight, false)), village_(land), water_(land.painting) {}
+
+void Scene::Draw(int frame) const {
+    const Moment now(frame);
+    qz::SelectDrawTarget(stage_);
+    sky_.Draw(now);
+    village_.Draw(now);
+    water_.Draw(now);
+    quay_.Draw(now);
+    people_.Draw(now);
+    quay_.DrawFront(now);
+    air_.Draw(now);
+
     qz::SelectDrawTarget(qz::backScreen);
-    while (qz::PumpWindowMessages() == 0) qz::PresentBackScreenDirect();
-    return qz::TerminateLibrary();
+    qz::DrawGraphStretched(0, 0, 2 * stageWidth, 2 * stageHeight, stage_, false);
 }

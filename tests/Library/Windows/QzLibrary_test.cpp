@@ -67,6 +67,13 @@ TEST_F(LibraryTest, StartsWhereSomethingIsMissing) {
     }
 }
 
+TEST_F(LibraryTest, NeedsAScreen) {
+    setenv("SDL_VIDEODRIVER", "x11", true);
+    unsetenv("DISPLAY");
+    EXPECT_EQ(InitializeLibrary(), -1);
+    EXPECT_NE(ReadLog().find("ウインドウの作成に失敗しました"), std::string::npos);
+}
+
 TEST_F(LibraryTest, RefusesToStart) {
     const auto show24Bits = [] {
         win::DEVMODEW mode;
