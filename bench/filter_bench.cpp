@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
-#include "QzGraph.h"
 #include "QzGraphFilter.h"
+#include "SoftwareScreen.h"
 
 // The filters that screens and pictures use, on a graph of 640 x 480 pixels in the processor's memory. A quarter of a
 // frame lasts 4.17 ms.
@@ -10,9 +10,6 @@ namespace {
 using namespace qz;
 
 int MakePicture() {
-    graphicsSystem.running = true;
-    screenSettings.colorBits = 32;
-    RegisterGraphType();
     BaseImage image;
     CreateBaseImageXRGB8(640, 480, image);
     uint32_t noise = 1;
@@ -26,9 +23,9 @@ int MakePicture() {
 }
 
 void Filter(benchmark::State& state, const GraphFilter& filter) {
+    const SoftwareScreen screen(640, 480);
     const int graph = MakePicture();
     for (auto _ : state) ApplyGraphFilter(graph, filter);
-    DeleteGraphHandle(graph);
 }
 
 const struct {

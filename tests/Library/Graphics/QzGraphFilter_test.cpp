@@ -8,9 +8,7 @@
 #include "QzGraph.h"
 #include "QzGraphicsState.h"
 #include "QzPixelChange.h"
-#include "QzSystem.h"
-#include "QzWindow.h"
-#include "TemporaryFolder.h"
+#include "SoftwareScreen.h"
 
 namespace {
 
@@ -19,16 +17,8 @@ using Pixels = std::vector<uint32_t>;
 
 constexpr uint32_t white = 0xFFFFFF;
 
-class GraphFilterTest : public TemporaryFolder {
+class GraphFilterTest : public testing::Test {
 protected:
-    GraphFilterTest() {
-        ChangeWindowMode(true);
-        RequestScreenMode(64, 48, 32, 0);
-        InitializeLibrary();
-        SelectDrawTarget(backScreen);
-    }
-    ~GraphFilterTest() override { TerminateLibrary(); }
-
     // Every pixel has a colour of its own.
     static int MakeGraph(int width, int height, uint32_t first) {
         BaseImage image;
@@ -53,6 +43,8 @@ protected:
         }
         return pixels;
     }
+
+    const SoftwareScreen screen_{64, 48};
 };
 
 TEST_F(GraphFilterTest, ChangesWhatLiesInBothGraphs) {
