@@ -65,6 +65,24 @@ Bytes BeforeScan(const Bytes& file, int number) {
     return {file.begin(), scan};
 }
 
+// A JPEG that claims 65,280 x 65,280 pixels.
+Bytes HugeJpeg() {
+    Bytes file = Jpeg(9, 9, 1, Bytes(9 * 9));
+    const uint8_t frameMarker[] = {0xFF, 0xC0};
+    const auto frame = std::search(file.begin(), file.end(), frameMarker, frameMarker + 2);
+    frame[5] = frame[7] = 0xFF;
+    frame[6] = frame[8] = 0;
+    return file;
+}
+
+// A TIFF of 13 x 9 pixels that claims to be far wider.
+Bytes WideTiff() {
+    Bytes file = Tiff(13, 9, 4, Bytes(13 * 9 * 3));
+    const size_t directory = file[4] | file[5] << 8, width = directory + 10;
+    file[width + 2] = 0xFF;
+    return file;
+}
+
 TEST(DamagedImages, AreRefused) {
     ASSERT_TRUE(DecodePngFromMemory(Png({})));
     ASSERT_TRUE(LoadQbimImage(Qbim({2, 1, 6, 0, 0}, 24, 6)));
@@ -80,6 +98,8 @@ TEST(DamagedImages, AreRefused) {
         {"BMP without width", LoadBmpImage, Bmp({.width = 0, .height = 1, .bits = 24, .pixels = Bytes(8)})},
         {"BMP beyond all memory", LoadBmpImage,
          Bmp({.width = 1 << 30, .height = 1 << 30, .bits = 8, .compression = 1, .pixels = Bytes(8)})},
+        {"BMP far larger than its runs", LoadBmpImage,
+         Bmp({.width = 30000, .height = 30000, .bits = 8, .compression = 1, .pixels = Bytes(8)})},
         {"BMP of 3 bits", LoadBmpImage, Bmp({.width = 1, .height = 1, .bits = 3, .pixels = Bytes(8)})},
         {"TGA with a pixel too few", LoadTgaImage,
          Tga({.type = 2, .width = 2, .height = 1, .bits = 24, .pixels = Bytes(5)})},
@@ -136,7 +156,9 @@ TEST(DamagedImages, AreRefused) {
         {"PNG with half a key", DecodePngFromMemory, Png({.before = Chunk("tRNS", Bytes(5))})},
         {"PNG cut short, for libpng", LoadPngImage, Cut(Png(PngParts{1, 1, 2, 8, {1, 2, 3}}), 20)},
         {"JPEG without a picture", LoadJpegImage, {0xFF, 0xD8, 0xFF, 0xD9}},
+        {"JPEG far larger than its data", LoadJpegImage, HugeJpeg()},
         {"JPEG of seven channels", LoadJpegImage, BeforeScan(Jpeg(9, 9, 7, Bytes(9 * 9 * 7)), 4)},
+        {"TIFF far larger than its data", LoadTiffImage, WideTiff()},
         {"TIFF that is cut short", LoadTiffImage, Cut(Tiff(1, 3, 3, Bytes(9)), 8)},
         {"TIFF with a strip beyond its end", LoadTiffImage, Tiff(30, 30, 30, Bytes(9))},
     };

@@ -35,31 +35,34 @@ Kernel MakeKernel(const GaussFilter& filter) {
     return kernel;
 }
 
-FOR_EACH_PROCESSOR void AddRows(uint16_t* sums, const uint8_t* first, const uint8_t* second, size_t bytes) {
-    for (size_t i = 0; i < bytes; ++i) sums[i] = first[i] + second[i];
+void AddRows(uint16_t* sums, const uint8_t* first, const uint8_t* second, size_t bytes) {
+    RunLoop([=] {
+        for (size_t i = 0; i < bytes; ++i) sums[i] = first[i] + second[i];
+    });
 }
 
 // `sums[i]` holds, for each byte, that of the pixel i - reach further on plus that of the next.
 template <int pairs>
-FOR_EACH_PROCESSOR void BlurRow(uint8_t* row, const uint16_t* const* sums, const Kernel& kernel, size_t bytes) {
-    const uint16_t *before[pairs], *after[pairs];
-    uint16_t weights[pairs];
+void BlurRow(uint8_t* row, const uint16_t* const* sums, const Kernel& kernel, size_t bytes) {
+    std::array<const uint16_t*, pairs> before, after;
+    std::array<uint16_t, pairs> weights;
     for (int i = 0; i < pairs; ++i) {
         before[i] = sums[2 * (pairs - 1 - i)];
         after[i] = sums[2 * (pairs + i) + 1];
         weights[i] = kernel.side[i];
     }
-    const uint32_t center = kernel.center;
+    RunLoop([=, center = kernel.center] {
 #pragma GCC ivdep
-    for (size_t x = 0; x < bytes; ++x) {
-        uint32_t sides = 0;
+        for (size_t x = 0; x < bytes; ++x) {
+            uint32_t sides = 0;
 #pragma GCC unroll 15
-        for (int i = 0; i < pairs; ++i) {
-            const uint16_t pixels = before[i][x] + after[i][x];
-            sides += uint32_t{pixels} * weights[i];
+            for (int i = 0; i < pairs; ++i) {
+                const uint16_t pixels = before[i][x] + after[i][x];
+                sides += uint32_t{pixels} * weights[i];
+            }
+            row[x] = static_cast<uint8_t>((sides / 2 + center * row[x]) >> 16);
         }
-        row[x] = static_cast<uint8_t>((sides / 2 + center * row[x]) >> 16);
-    }
+    });
 }
 
 void BlurRow(uint8_t* row, const uint16_t* const* sums, const Kernel& kernel, size_t bytes) {

@@ -78,6 +78,8 @@ ColorFormat PaletteFormat(const Header& header, int entries) {
 
 std::optional<BaseImage> ReadRuns(const Header& header) {
     const bool nibbles = header.compression == Rle4;
+    const auto bytes = CheckedImageBytes(header.width, header.height, 1);
+    if (!bytes || !MayUnpackTo(header.pixels.size(), bytes->size)) return std::nullopt;
     auto image = NewImage(PaletteFormat(header, nibbles ? 16 : 256), header.width, header.height, 4);
     if (!image) return std::nullopt;
     ClearBaseImageRect(*image, 0, 0, image->width, image->height);

@@ -27,6 +27,10 @@ std::optional<BaseImage> DecodeImageWic(std::span<const uint8_t> file);  // what
 void CreateWicFactory();
 void ReleaseWicFactory();
 
+// Whether packed data may grow to so many bytes, or pixels. Deflate never exceeds this, and runs and JPEG stay below:
+// what claims more is damaged, and would cost time and memory for nothing.
+constexpr bool MayUnpackTo(size_t packedSize, size_t size) { return size / 1032 <= packedSize; }
+
 // An image for a reader to fill; nothing when the sides make no sense or memory runs out.
 std::optional<BaseImage> NewImage(const ColorFormat& format, int64_t width, int64_t height, int rowUnit = 1);
 

@@ -26,9 +26,10 @@ struct Decoder {
     Decoder& operator=(const Decoder&) = delete;
 };
 
-// Nothing for a number of channels that no colours have.
-std::optional<BaseImage> ImageFor(const jpeg_decompress_struct& info) {
+// Nothing for a number of channels that no colours have, and for more pixels than the file can hold.
+std::optional<BaseImage> ImageFor(const jpeg_decompress_struct& info, size_t fileSize) {
     ColorFormat format;
+    if (!MayUnpackTo(fileSize, size_t{info.output_width} * info.output_height)) return std::nullopt;
     if (info.output_components != 1 && info.output_components != 3 && info.output_components != 4) return std::nullopt;
     if (info.output_components == 1) {
         SetupColorFormatGray(format);
@@ -56,7 +57,7 @@ bool Decode(Decoder& decoder, std::span<const uint8_t> file, std::vector<uint8_t
     jpeg_read_header(&info, TRUE);
     if (info.out_color_space == JCS_RGB) info.out_color_space = JCS_EXT_BGR;
     jpeg_calc_output_dimensions(&info);
-    image = ImageFor(info);
+    image = ImageFor(info, file.size());
     if (!image) return false;
 
     const bool cmyk = info.output_components == 4;

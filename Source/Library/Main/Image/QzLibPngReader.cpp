@@ -74,8 +74,8 @@ bool ReadSamples(Decoder& decoder) {
     if (!decoder.format) return false;
     const auto bytes = CheckedImageBytes(png_get_image_width(png, info), png_get_image_height(png, info),
                                          decoder.format->samplesPerPixel);
-    // No compressed stream grows by more than this factor.
-    if (!bytes || bytes->size / 8 / 1032 > decoder.rest.size()) return false;
+    constexpr int mostPixelsInByte = 8;
+    if (!bytes || !MayUnpackTo(decoder.rest.size(), bytes->size / mostPixelsInByte)) return false;
     decoder.pitch = bytes->pitch;
     decoder.samples = AllocLibBufferZeroed<uint8_t>(bytes->size);
     if (!decoder.samples) return false;

@@ -4,7 +4,7 @@
 
 #include "QzBaseImage.h"
 #include "QzPixelMath.h"
-#include "QzRowTargets.h"
+#include "QzProcessorLoop.h"
 
 // Loops over the pixels of ARGB8 images, as filters write them.
 namespace qz {
@@ -34,8 +34,10 @@ inline uint32_t UnpremultiplyPixel(uint32_t pixel) {
 inline uint32_t* PixelRow(const BaseImage& image, int y) { return reinterpret_cast<uint32_t*>(image.Row(y)); }
 
 template <class Change>
-FOR_EACH_PROCESSOR void ChangeRow(uint32_t* row, int width, Change change) {
-    for (int x = 0; x < width; ++x) row[x] = change(row[x]);
+void ChangeRow(uint32_t* row, int width, Change change) {
+    RunLoop([=] {
+        for (int x = 0; x < width; ++x) row[x] = change(row[x]);
+    });
 }
 
 // Gives each pixel what `change` makes of it. That sees the colours without their alpha.

@@ -62,9 +62,7 @@ Bytes Join(const std::vector<Bytes>& pieces, std::vector<uint8_t>& storage) {
 // Exactly `size` bytes, or null. The whole stream goes in at once: then zlib writes straight to its target and keeps no
 // window of its own.
 LibBuffer<uint8_t> Inflate(Bytes compressed, size_t size) {
-    // No stream grows more than this; a picture that claims more costs no memory.
-    constexpr size_t highestRatio = 1032;
-    if (size / highestRatio > compressed.size() || compressed.size() > UINT32_MAX) return nullptr;
+    if (!MayUnpackTo(compressed.size(), size) || compressed.size() > UINT32_MAX) return nullptr;
     auto inflated = AllocLibBuffer<uint8_t>(size + pngRowSlack);
     z_stream stream{};
     if (!inflated || inflateInit(&stream) != Z_OK) return nullptr;

@@ -53,6 +53,8 @@ std::optional<BaseImage> LoadTiffImage(std::span<const uint8_t> data) {
     uint32_t width = 0, height = 0, stripHeight = 0;
     TIFFGetField(tiff.get(), TIFFTAG_IMAGEWIDTH, &width);
     TIFFGetField(tiff.get(), TIFFTAG_IMAGELENGTH, &height);
+    // Fax coding needs a single bit for an empty row.
+    if (!MayUnpackTo(data.size(), size_t{width} * height / 64)) return std::nullopt;
     if (!TIFFGetField(tiff.get(), TIFFTAG_ROWSPERSTRIP, &stripHeight)) stripHeight = height;
     stripHeight = std::clamp<uint32_t>(stripHeight, 1, std::max<uint32_t>(height, 1));
 
