@@ -39,7 +39,8 @@ struct TestMonitor {
 };
 void SetMonitors(std::vector<TestMonitor> monitors);
 
-void AddForeignWindow(std::u16string_view className, const RECT& outer);  // of another program
+// A window of another program, in place of an earlier one of its class.
+void AddForeignWindow(std::u16string_view className, const RECT& outer);
 
 // The window on the real desktop: a test that resizes it, or pushes events for it, acts as the player.
 SDL_Window* NativeWindow(HWND window);

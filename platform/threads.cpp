@@ -134,8 +134,10 @@ HANDLE CreateThread(void*, size_t, DWORD (*start)(void*), void* parameter, DWORD
     } catch (const std::system_error&) {
         return nullptr;
     }
-    state->started.Wait(INFINITE);
-    if (id) *id = state->id;
+    if (id) {
+        state->started.Wait(INFINITE);
+        *id = state->id;
+    }
     return ToHandle(new Thread(state));
 }
 
@@ -156,7 +158,9 @@ DWORD ResumeThread(HANDLE thread) { return FromHandle<Thread>(thread).state->Res
 // Without a special right a thread can only be made less urgent.
 BOOL SetThreadPriority(HANDLE thread, int priority) {
     constexpr int nicenessPerLevel = -5;
-    return setpriority(PRIO_PROCESS, FromHandle<Thread>(thread).state->id, priority * nicenessPerLevel) == 0;
+    ThreadState& state = *FromHandle<Thread>(thread).state;
+    state.started.Wait(INFINITE);
+    return setpriority(PRIO_PROCESS, state.id, priority * nicenessPerLevel) == 0;
 }
 
 HANDLE CreateEventA(void*, BOOL manualReset, BOOL initiallySet, const char*) {

@@ -48,8 +48,10 @@ RECT RealClient(const Window& window) {
     return {x, y, x + width, y + height};
 }
 
-// The edge or corner that was dragged to turn one rectangle into the other.
+// The edge or corner that was dragged to turn one rectangle into the other. 0 when opposite edges moved, which only
+// the desktop does by itself.
 WPARAM DraggedEdge(const RECT& from, const RECT& to) {
+    if ((from.left != to.left && from.right != to.right) || (from.top != to.top && from.bottom != to.bottom)) return 0;
     const WPARAM column = from.left != to.left ? WMSZ_LEFT : from.right != to.right ? WMSZ_RIGHT : 0;
     const WPARAM row = from.top != to.top ? WMSZ_TOP : from.bottom != to.bottom ? WMSZ_BOTTOM : 0;
     return column + row;
@@ -99,9 +101,9 @@ void FollowPlace(HWND window) {
     const WPARAM stateBefore = std::exchange(window->state, window->desktopState);
     if (window->state != SIZE_MINIMIZED && !IsFullScreen(*window)) {
         RECT place = WithFrame(RealClient(*window), window->style);
-        const bool resized = SizeOf(place) != SizeOf(window->outer);
-        if (resized && window->state == SIZE_RESTORED && stateBefore == SIZE_RESTORED) {
-            Send(window, WM_SIZING, DraggedEdge(window->outer, place), reinterpret_cast<LPARAM>(&place));
+        const WPARAM edge = DraggedEdge(window->outer, place);
+        if (edge && window->state == SIZE_RESTORED && stateBefore == SIZE_RESTORED) {
+            Send(window, WM_SIZING, edge, reinterpret_cast<LPARAM>(&place));
             if (!IsAlive(window)) return;
         }
         window->outer = place;

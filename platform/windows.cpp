@@ -169,7 +169,12 @@ LONG GetWindowLongW(HWND window, int index) { return IsAlive(window) ? static_ca
 
 LONG SetWindowLongW(HWND window, int index, LONG value) {
     if (!IsOwn(window)) return 0;
-    return static_cast<LONG>(std::exchange(StyleOf(window, index), static_cast<DWORD>(value)));
+    const auto style = static_cast<DWORD>(value);
+    if (index == GWL_STYLE && window->state == SIZE_MAXIMIZED && !(style & WS_MAXIMIZE)) {
+        SDL_RestoreWindow(window->native);
+        window->state = window->desktopState = SIZE_RESTORED;
+    }
+    return static_cast<LONG>(std::exchange(StyleOf(window, index), style));
 }
 
 BOOL SetWindowTextW(HWND window, const char16_t* title) {
@@ -193,6 +198,7 @@ BOOL SystemParametersInfoW(UINT action, UINT value, void* pointer, UINT) {
 }
 
 void testing::AddForeignWindow(std::u16string_view className, const RECT& outer) {
+    std::erase_if(windows, [&](const auto& each) { return !each->native && each->className == className; });
     auto window = std::make_unique<Window>();
     window->className = className;
     window->outer = outer;

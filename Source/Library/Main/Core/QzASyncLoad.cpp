@@ -43,9 +43,10 @@ thread_local bool isLoaderThread = false;
 
 // Guards what follows. Loads and requests run without it, and nobody touches a handle who holds it.
 std::mutex loadLock;
-std::condition_variable loadsChanged;     // there is a load, or room to run one more
-std::condition_variable urgentChanged;    // there is an urgent load
-std::condition_variable requestsChanged;  // the main thread has served a request
+// Never destroyed: when the process ends without the library's end, threads still wait for them.
+auto& loadsChanged = *new std::condition_variable;     // there is a load, or room to run one more
+auto& urgentChanged = *new std::condition_variable;    // there is an urgent load
+auto& requestsChanged = *new std::condition_variable;  // the main thread has served a request
 std::vector<std::unique_ptr<AsyncLoadJob>> jobs;
 int jobCount = 0;
 uint16_t jobSerial = 0;
@@ -149,13 +150,14 @@ int StartAsyncLoadThreads(int processors) {
             StopAsyncLoadThreads();
             return -1;
         }
-        SetLibThreadPriority(thread, urgent ? LibThreadPriority::Normal : LibThreadPriority::BelowNormal);
         {
             const std::lock_guard guard(loadLock);
             ++runningThreads;
         }
         ResumeLibThread(thread);
     }
+    // A thread takes its priority only once the system runs it. All of them are on their way there by now.
+    for (int i = 0; i < loaderThreads; ++i) SetLibThreadPriority(threads[i], LibThreadPriority::BelowNormal);
     return 0;
 }
 

@@ -48,7 +48,6 @@ struct LibThread {
     int (*function)(LibThread& thread, void* userData) = nullptr;
     void* userData = nullptr;
     win::HANDLE handle = nullptr;  // null when no thread exists
-    uint32_t id = 0;
 };
 
 // 0, or -1 when no thread could be made.

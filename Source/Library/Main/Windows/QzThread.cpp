@@ -24,7 +24,7 @@ static win::DWORD LibThreadEntry(void* parameter) {
 int StartLibThread(LibThread& thread, int (*function)(LibThread&, void*), void* userData) {
     thread.function = function;
     thread.userData = userData;
-    thread.handle = WinApi().CreateThread(nullptr, 0, LibThreadEntry, &thread, win::CREATE_SUSPENDED, &thread.id);
+    thread.handle = WinApi().CreateThread(nullptr, 0, LibThreadEntry, &thread, win::CREATE_SUSPENDED, nullptr);
     return thread.handle ? 0 : -1;
 }
 
