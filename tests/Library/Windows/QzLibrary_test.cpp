@@ -4,15 +4,11 @@
 #include <functional>
 #include <regex>
 
-#include "QzChar.h"
-#include "QzGraphics.h"
-#include "QzLog.h"
+#include "LibraryTest.h"
 #include "QzMemory.h"
 #include "QzStream.h"
+#include "QzWinAPI.h"
 #include "QzWindowSystem.h"
-#include "TemporaryFolder.h"
-#include "testing.h"
-#include "user.h"
 
 namespace {
 
@@ -27,19 +23,6 @@ std::string ReadLog() {
     text = std::regex_replace(text, std::regex("(^|\n)[0-9]+:"), "$1");
     return std::regex_replace(text, std::regex("[0-9]+\\.[0-9]+MB|：[0-9]+|[0-9]+\\.[0-9]+ KHz"), "#");
 }
-
-class LibraryTest : public TemporaryFolder {
-protected:
-    LibraryTest() {
-        SetCharCode(charCode::utf8);
-        SetLogOutputEnabled(true);
-        win::testing::SetClock(1000);
-        win::testing::SetProcessorCount(4);
-        ChangeWindowMode(true);
-        RequestScreenMode(640, 480, 32, 0);
-    }
-    ~LibraryTest() override { TerminateLibrary(); }
-};
 
 TEST_F(LibraryTest, RunsAndLeavesNothing) {
     ASSERT_EQ(InitializeLibrary(), 0);
@@ -60,6 +43,7 @@ TEST_F(LibraryTest, RunsAndLeavesNothing) {
 TEST_F(LibraryTest, StartsWhereSomethingIsMissing) {
     for (const char* module : {"winmm.dll", "ole32.dll", "shcore.dll", "dwmapi.dll", "ntdll.dll"}) {
         win::testing::HideModule(module);
+        ReleaseWinApiTable();
         EXPECT_EQ(InitializeLibrary(), 0) << module;
         EXPECT_EQ(PumpWindowMessages(), 0) << module;
         EXPECT_EQ(TerminateLibrary(), 0) << module;

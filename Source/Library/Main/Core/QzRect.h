@@ -6,6 +6,9 @@
 
 namespace qz {
 
+inline int Width(const RECT& rect) { return rect.right - rect.left; }
+inline int Height(const RECT& rect) { return rect.bottom - rect.top; }
+
 // Cuts `rect` down to what lies within `bounds`. What misses them becomes empty, and stays within them.
 inline void ClipRectToBounds(RECT& rect, const RECT& bounds) {
     rect.right = std::clamp(std::max(rect.right, rect.left), bounds.left, bounds.right);

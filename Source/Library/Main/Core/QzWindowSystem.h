@@ -46,7 +46,7 @@ int DestroyMainWindow();
 int LogSystemInfo();
 
 win::HWND GetOutputWindowHandle();  // the window that drawing presents to
-int ApplyWindowStyle(bool centre);
+int ApplyWindowStyle();  // gives the window the frame, size and place of its mode
 int OnWindowSized();
 int EnableDesktopComposition(bool enable);
 void ForceForegroundWindow(win::HWND window, bool makeTopmost);
@@ -67,7 +67,10 @@ struct MouseWheel {
 };
 MouseWheel& GetWindowMouseWheel();
 
-int ScreenToDrawCoordinates(int x, int y, int* drawX, int* drawY);  // 0
+RECT GetPictureArea();  // where the client area shows the screen
+// Between the desktop, where the mouse moves, and the screen, in every mode of the window.
+POINT ScreenToDrawCoordinates(POINT position);
+POINT DrawToScreenCoordinates(POINT position);
 bool IsCursorInClientArea();
 
 int GetOsVersionCode();  // 268 Windows 10, 269 Windows 11; larger is newer

@@ -50,43 +50,38 @@ DisplayMode FindLargest(const DisplayInfo& display) {
     return sameDepthArea == anyArea ? sameDepth : any;
 }
 
-int Width(const RECT& rect) { return rect.right - rect.left; }
-int Height(const RECT& rect) { return rect.bottom - rect.top; }
-
 }  // namespace
 
 int ChooseFullScreenDisplayMode() {
-    const DisplayInfo* display = GetTargetDisplay();
-    if (!display) return -1;
+    const DisplayInfo& display = GetTargetDisplay();
     const SIZE screen = GetScreenSizeSetting();
     ScreenSettings& settings = screenSettings;
-    settings.fullScreenMode = CurrentMode(*display);
+    settings.fullScreenMode = CurrentMode(display);
     FullScreenFit fit = settings.requestedFit;
     if (fit == FullScreenFit::Exact) {
         bool isExact = false;
-        if (const auto mode = FindMultiple(*display, isExact)) {
+        if (const auto mode = FindMultiple(display, isExact)) {
             settings.fullScreenMode = *mode;
             settings.fit = isExact ? FullScreenFit::Exact : FullScreenFit::Largest;
             return 0;
         }
         fit = FullScreenFit::Desktop;
     }
-    if (fit == FullScreenFit::Desktop && (display->width < screen.cx || display->height < screen.cy)) {
+    if (fit == FullScreenFit::Desktop && (display.width < screen.cx || display.height < screen.cy)) {
         fit = FullScreenFit::Largest;
     }
-    if (fit == FullScreenFit::Largest) settings.fullScreenMode = FindLargest(*display);
+    if (fit == FullScreenFit::Largest) settings.fullScreenMode = FindLargest(display);
     settings.fit = fit;
     return 0;
 }
 
-int ComputeFullScreenViewRect() {
-    ScreenSettings& settings = screenSettings;
-    if (settings.fit == FullScreenFit::Exact) return 0;
-    const DisplayInfo* display = GetTargetDisplay();
-    if (!display) return -1;
-    const DisplayMode shown = settings.fit == FullScreenFit::Largest ? settings.fullScreenMode : CurrentMode(*display);
+RECT ComputeFullScreenViewRect() {
+    const ScreenSettings& settings = screenSettings;
     const SIZE screen = GetScreenSizeSetting();
-    if (shown.width < 1 || shown.height < 1) return -1;
+    if (settings.fit == FullScreenFit::Exact) return {0, 0, screen.cx, screen.cy};
+    const bool ownMode = settings.fit == FullScreenFit::Largest;
+    const DisplayMode shown = ownMode ? settings.fullScreenMode : CurrentMode(GetTargetDisplay());
+    if (shown.width < 1 || shown.height < 1) return {};
     int width = static_cast<int>(int64_t{shown.height} * screen.cx / screen.cy);
     int height = shown.height;
     if (width >= shown.width) {
@@ -94,44 +89,15 @@ int ComputeFullScreenViewRect() {
         height = static_cast<int>(int64_t{shown.width} * screen.cy / screen.cx);
     }
     const int left = (shown.width - width) / 2, top = (shown.height - height) / 2;
-    settings.view = {left, top, left + width, top + height};
-    return width > 0 && height > 0 ? 0 : -1;
-}
-
-int WindowToScreenPos(int x, int y, int* screenX, int* screenY) {
-    const ScreenSettings& settings = screenSettings;
-    x -= settings.viewOffset.x;
-    y -= settings.viewOffset.y;
-    if (settings.fit != FullScreenFit::Exact) {
-        if (ComputeFullScreenViewRect() != 0) return -1;
-        const SIZE screen = GetScreenSizeSetting();
-        x = static_cast<int>(int64_t{x - settings.view.left} * screen.cx / Width(settings.view));
-        y = static_cast<int>(int64_t{y - settings.view.top} * screen.cy / Height(settings.view));
-    }
-    *screenX = x;
-    *screenY = y;
-    return 0;
-}
-
-int ScreenToWindowPos(int x, int y, int* windowX, int* windowY) {
-    const ScreenSettings& settings = screenSettings;
-    if (settings.fit != FullScreenFit::Exact) {
-        if (ComputeFullScreenViewRect() != 0) return -1;
-        const SIZE screen = GetScreenSizeSetting();
-        x = static_cast<int>(int64_t{x} * Width(settings.view) / screen.cx) + settings.view.left;
-        y = static_cast<int>(int64_t{y} * Height(settings.view) / screen.cy) + settings.view.top;
-    }
-    *windowX = x;
-    *windowY = y;
-    return 0;
+    return {left, top, left + width, top + height};
 }
 
 int SetFullScreenFitMode(FullScreenFit fit) {
     ScreenSettings& settings = screenSettings;
     if (fit == settings.requestedFit) return 0;
     settings.requestedFit = settings.fit = fit;
-    if (!IsWindowedMode() && GetMainWindowHandle()) {
-        ApplyWindowStyle(true);
+    if (!IsWindowedMode()) {
+        ApplyWindowStyle();
         ChangeScreenMode({.force = true});
     }
     return 0;

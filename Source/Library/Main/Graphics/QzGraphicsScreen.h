@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <utility>
 
 #include "QzGraphicsTypes.h"
 
@@ -23,25 +24,30 @@ int StoreScreenSize(int width, int height);  // for the next start
 SIZE GetScreenSizeSetting();                 // 640 x 480 while none is set
 
 int CollectDisplayInfo();               // looks for the displays anew
-const DisplayInfo* GetTargetDisplay();  // the chosen one, or the primary one; null when there is none
+const DisplayInfo& GetTargetDisplay();  // the chosen one, or the primary one; without size or modes when there is none
 
 FullScreenFit GetFullScreenFitModeInUse();
 bool IsFittedFullScreen();
 int ChooseFullScreenDisplayMode();  // into the screen settings
-int ComputeFullScreenViewRect();
+RECT ComputeFullScreenViewRect();   // where full screen shows the picture in its window; empty without a display
 int SetDisplayModeForFullScreen();
 int RestoreDesktopMode();
-
-// Between the client area of the window and the screen, in full screen. -1 while there is no picture to find it on.
-int WindowToScreenPos(int x, int y, int* screenX, int* screenY);
-int ScreenToWindowPos(int x, int y, int* windowX, int* windowY);
 
 int PresentBackScreen();      // also after the window was covered
 int PresentBackScreenCore();  // nothing when it is called from within
 int FlipScreen();             // also before the library has started
 int StartRefreshTimer();      // presents again and again while the front screen is the draw target
 
-int SetUseGdiWithDevice(bool use);
-bool GetUseGdiWithDevice();
+// While it lives, frames are shown at once instead of with the next frame of the display.
+class VSyncPause {
+public:
+    VSyncPause() : waited_(std::exchange(screenSettings.waitsForVSync, false)) {}
+    ~VSyncPause() { screenSettings.waitsForVSync = waited_; }
+    VSyncPause(const VSyncPause&) = delete;
+    VSyncPause& operator=(const VSyncPause&) = delete;
+
+private:
+    const bool waited_;
+};
 
 }  // namespace qz

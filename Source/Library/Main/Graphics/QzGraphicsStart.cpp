@@ -78,6 +78,7 @@ int InitGraphicsSystem() {
         return -1;
     }
     // A screen that was just switched on shows whatever it finds: it gets a few empty frames.
+    const VSyncPause pause;
     for (int frame = 0; frame < 6; ++frame) {
         ClearDrawTarget();
         FlipScreen();
@@ -87,6 +88,7 @@ int InitGraphicsSystem() {
 
 // Also takes away what a failed start leaves.
 int EndGraphicsSystem() {
+    SetDrawClipRect(0, 0, 0, 0);  // until the next start there is nothing to draw on
     EndFontSystem();
     state.ending = true;
     TerminateMaskSystem();

@@ -234,7 +234,7 @@ struct DisplayMode {
 struct DisplayInfo {
     bool isPrimary = false;
     win::HMONITOR monitor = nullptr;
-    int dpiX = 0, dpiY = 0;  // 0 when unknown
+    int dpiX = 96, dpiY = 96;
     RECT desktop;
     int width = 0, height = 0;
     int desktopWidth = 0, desktopHeight = 0;  // in the monitor's own pixels
@@ -249,15 +249,12 @@ struct ScreenSettings {
     int width = 0, height = 0;  // 0 until somebody asked for a size
     int colorBits = 0;          // 16 or 32; 0 likewise
     int refreshRate = 0;        // 0: any
-    int previousWidth = 0, previousHeight = 0;
     bool changingMode = false;
 
     FullScreenFit requestedFit = FullScreenFit::None;
     FullScreenFit fit = FullScreenFit::None;  // the one in effect
     SamplingFilter scalingFilter = SamplingFilter::Bilinear;
     DisplayMode fullScreenMode;
-    RECT view;         // where full screen shows the picture on the display
-    POINT viewOffset;  // of a back end that shows it elsewhere
     bool displayModeChanged = false;
 
     std::vector<DisplayInfo> displays;  // empty until they were looked for

@@ -45,7 +45,7 @@ int RebuildScreen(const DisplayMode& wanted, const DisplayMode& old) {
         if (!RestartGraphics(wanted, old)) {
             return AddErrorLogTextUtf16(u"予期せぬ画面モード変更不能現象が起きました2\n");
         }
-        if (!IsFittedFullScreen()) ApplyWindowStyle(true);
+        if (!IsFittedFullScreen()) ApplyWindowStyle();
     }
     AddLogTextUtf16(u"画面モード変更処理は正常に終了しました\n");
     PumpWindowMessagesUnlocked();
@@ -65,8 +65,6 @@ int ChangeScreenMode(const ScreenChange& change) {
 
     backEnd->FlushDrawBatch();
     const bool wasChanging = std::exchange(screenSettings.changingMode, true);
-    screenSettings.previousWidth = old.width;
-    screenSettings.previousHeight = old.height;
     const int result = RebuildScreen(wanted, old);
     screenSettings.changingMode = wasChanging;
     return result;

@@ -25,12 +25,11 @@ void SetTopmost(win::HWND order) {
 }
 
 void Activate() {
-    if (IsFittedFullScreen() && IsLibraryStarted()) {
-        RestoreGraphicsDevice();
-        windowState.fullScreenPaused = false;
+    if (IsFittedFullScreen()) {
+        if (graphicsSystem.running) RestoreGraphicsDevice();
         PauseSoundAndMovies(false);
     } else {
-        if (!IsFittedFullScreen()) backEnd->CheckDeviceLost();
+        backEnd->CheckDeviceLost();
         if (!windowSettings.runInBackground) PauseSoundAndMovies(false);
         if (!windowSettings.windowed) SetTopmost(win::HWND_TOPMOST);
     }
@@ -49,7 +48,6 @@ int LeaveFittedFullScreen() {
         return -1;
     }
     PauseSoundAndMovies(true);
-    windowState.fullScreenPaused = true;
     return 0;
 }
 

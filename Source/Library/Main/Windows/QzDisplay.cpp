@@ -2,6 +2,7 @@
 
 #include "QzGraphicsScreen.h"
 #include "QzLog.h"
+#include "QzRect.h"
 #include "QzWindowState.h"
 
 // The monitors and their modes.
@@ -9,9 +10,19 @@ namespace qz {
 
 namespace {
 
-win::BOOL AddMonitor(win::HMONITOR monitor, win::HDC, RECT*, win::LPARAM) {
+std::vector<win::HMONITOR> FindMonitors() {
+    std::vector<win::HMONITOR> monitors;
+    const auto add = [](win::HMONITOR monitor, win::HDC, RECT*, win::LPARAM list) -> win::BOOL {
+        reinterpret_cast<std::vector<win::HMONITOR>*>(list)->push_back(monitor);
+        return true;
+    };
+    WinApi().EnumDisplayMonitors(nullptr, nullptr, add, reinterpret_cast<win::LPARAM>(&monitors));
+    return monitors;
+}
+
+void AddMonitor(win::HMONITOR monitor) {
     win::MONITORINFOEXW info;
-    if (!WinGetMonitorInfo(monitor, &info)) return true;
+    if (!WinGetMonitorInfo(monitor, &info)) return;
     const int index = static_cast<int>(screenSettings.displays.size());
     DisplayInfo& display = screenSettings.displays.emplace_back();
     display.monitor = monitor;
@@ -19,8 +30,8 @@ win::BOOL AddMonitor(win::HMONITOR monitor, win::HDC, RECT*, win::LPARAM) {
     if (display.isPrimary) screenSettings.primaryDisplay = index;
     display.desktop = info.rcMonitor;
     display.deviceName = info.szDevice;
-    display.width = info.rcMonitor.right - info.rcMonitor.left;
-    display.height = info.rcMonitor.bottom - info.rcMonitor.top;
+    display.width = Width(info.rcMonitor);
+    display.height = Height(info.rcMonitor);
     if (const win::HDC context = WinCreateDC(info.szDevice, info.szDevice, nullptr, nullptr)) {
         const auto get = [&](int what) { return WinApi().GetDeviceCaps(context, what); };
         display.width = get(win::HORZRES);
@@ -34,17 +45,16 @@ win::BOOL AddMonitor(win::HMONITOR monitor, win::HDC, RECT*, win::LPARAM) {
     if (display.desktopWidth < 1) display.desktopWidth = display.width;
     if (display.desktopHeight < 1) display.desktopHeight = display.height;
 
+    std::u16string line = u"No.%d  モニター名：%s　%dx%d　%dbit　%dHz";
     win::UINT dpiX = 0, dpiY = 0;
     if (WinApi().GetDpiForMonitor &&
         !win::FAILED(WinApi().GetDpiForMonitor(monitor, win::MDT_EFFECTIVE_DPI, &dpiX, &dpiY))) {
         display.dpiX = static_cast<int>(dpiX);
         display.dpiY = static_cast<int>(dpiY);
+        line += u"  %dx%ddpi";
     }
-    std::u16string line = u"No.%d  モニター名：%s　%dx%d　%dbit　%dHz";
-    if (display.dpiX) line += u"  %dx%ddpi";
     AddLogFormatUtf16(line.c_str(), index, display.deviceName.c_str(), display.desktopWidth, display.desktopHeight,
                       display.colorBits, display.refreshRate, display.dpiX, display.dpiY);
-    return true;
 }
 
 void CollectModes(DisplayInfo& display) {
@@ -56,9 +66,10 @@ void CollectModes(DisplayInfo& display) {
     }
 }
 
-const DisplayInfo* FindDisplay(int index) {
-    const auto& displays = screenSettings.displays;
-    return index >= 0 && static_cast<size_t>(index) < displays.size() ? &displays[static_cast<size_t>(index)] : nullptr;
+int CountDisplayDevices() {
+    int count = 0;
+    for (win::DISPLAY_DEVICEW device; WinEnumDisplayDevices(nullptr, count, &device, 0);) ++count;
+    return count;
 }
 
 bool RequestDisplayMode(const DisplayMode& mode, bool fullScreen) {
@@ -71,8 +82,7 @@ bool RequestDisplayMode(const DisplayMode& mode, bool fullScreen) {
         wanted.dmFields |= win::DM_DISPLAYFREQUENCY;
         wanted.dmDisplayFrequency = static_cast<win::DWORD>(mode.refreshRate);
     }
-    const DisplayInfo* display = GetTargetDisplay();
-    return WinChangeDisplaySettingsEx(display ? display->deviceName.c_str() : nullptr, &wanted, nullptr,
+    return WinChangeDisplaySettingsEx(GetTargetDisplay().deviceName.c_str(), &wanted, nullptr,
                                       fullScreen ? win::CDS_FULLSCREEN : 0, nullptr) == win::DISP_CHANGE_SUCCESSFUL;
 }
 
@@ -84,17 +94,23 @@ int CollectDisplayInfo() {
         const LogIndent indent;
         screenSettings.displays.clear();
         screenSettings.primaryDisplay = 0;
-        WinApi().EnumDisplayMonitors(nullptr, nullptr, AddMonitor, 0);
+        const std::vector<win::HMONITOR> monitors = FindMonitors();
+        AddLogFormatUtf16(u"モニターの数：%d  ディスプレイデバイスの数：%d", static_cast<int>(monitors.size()),
+                          CountDisplayDevices());
+        for (const win::HMONITOR monitor : monitors) AddMonitor(monitor);
         for (DisplayInfo& display : screenSettings.displays) CollectModes(display);
     }
     AddLogTextUtf16(u"ディスプレイ情報のセットアップ完了\n");
     return screenSettings.displays.empty() ? -1 : 0;
 }
 
-const DisplayInfo* GetTargetDisplay() {
-    if (screenSettings.displays.empty()) CollectDisplayInfo();
+const DisplayInfo& GetTargetDisplay() {
+    static const DisplayInfo none;
+    const auto& displays = screenSettings.displays;
+    if (GetDisplayCount() < 1) return none;
     const int chosen = screenSettings.chosenDisplay;
-    return FindDisplay(chosen >= 0 ? chosen : screenSettings.primaryDisplay);
+    const bool isThere = chosen >= 0 && static_cast<size_t>(chosen) < displays.size();
+    return displays[static_cast<size_t>(isThere ? chosen : screenSettings.primaryDisplay)];
 }
 
 int GetDisplayCount() {

@@ -21,11 +21,10 @@ bool ending = false;
 std::u16string startDirectory;
 
 bool HasDisplayMode(SIZE size, int colorBits, bool accept32Bits) {
-    const DisplayInfo* display = GetTargetDisplay();
-    return display && std::ranges::any_of(display->modes, [&](const DisplayMode& mode) {
-               return mode.width == size.cx && mode.height == size.cy &&
-                      (mode.colorBits == colorBits || (accept32Bits && mode.colorBits == 32));
-           });
+    return std::ranges::any_of(GetTargetDisplay().modes, [&](const DisplayMode& mode) {
+        return mode.width == size.cx && mode.height == size.cy &&
+               (mode.colorBits == colorBits || (accept32Bits && mode.colorBits == 32));
+    });
 }
 
 // Only the smallest screen has something to fall back to: its mode with 32 bits.
@@ -59,8 +58,9 @@ int StartServices() {
     InitializeBaseImageModule();
     RegisterSoftImageType();
     InitializeMovieHandles();
-    if (InitGraphicsSystem() < 0) return -1;
-    return StartKeyInputModule();
+    if (InitGraphicsSystem() != 0) return -1;
+    StartKeyInputModule();
+    return 0;
 }
 
 // Each step does nothing when its service never started, so this also clears up after a failed start.

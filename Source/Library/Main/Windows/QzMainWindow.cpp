@@ -2,6 +2,7 @@
 #include "QzClock.h"
 #include "QzLog.h"
 #include "QzNeighbours.h"
+#include "QzRect.h"
 #include "QzStream.h"
 #include "QzWindowState.h"
 
@@ -63,7 +64,8 @@ void RegisterWindowClass() {
 }
 
 // A display with finer pixels gets a larger window, unless the program chose a scale itself.
-void TakeDisplayScale(const DisplayArea& display) {
+void TakeDisplayScale() {
+    const DisplayInfo& display = GetTargetDisplay();
     if (windowSettings.scaleChosen || (display.dpiX == 96 && display.dpiY == 96)) return;
     windowSettings.scaleX *= display.dpiX / 96.0;
     windowSettings.scaleY *= display.dpiY / 96.0;
@@ -73,19 +75,16 @@ void TakeDisplayScale(const DisplayArea& display) {
 win::HWND OpenWindow(const RECT& outer) {
     const FrameStyle frame = GetFrameStyle(windowSettings.windowed);
     return WinCreateWindowEx(frame.extended, windowSettings.className.c_str(), windowSettings.caption.c_str(),
-                             frame.style, outer.left, outer.top, outer.right - outer.left, outer.bottom - outer.top,
-                             nullptr, nullptr, WinGetModuleHandle(nullptr), nullptr);
+                             frame.style, outer.left, outer.top, Width(outer), Height(outer), nullptr, nullptr,
+                             WinGetModuleHandle(nullptr), nullptr);
 }
 
 win::HWND OpenFramedWindow() {
     AddLogTextUtf16(u"ウインドウモード起動用のウインドウを作成します\n");
-    const DisplayArea display = GetCurrentDisplayArea();
-    TakeDisplayScale(display);
-    const SIZE client = GetScaledWindowSize();
-    const FrameStyle frame = GetFrameStyle(true);
-    RECT outer = {0, 0, client.cx, client.cy};
-    WinApi().AdjustWindowRectEx(&outer, frame.style, false, frame.extended);
-    const int width = outer.right - outer.left, height = outer.bottom - outer.top;
+    TakeDisplayScale();
+    const DisplayInfo& display = GetTargetDisplay();
+    const RECT outer = AddFrame(GetScaledWindowSize(), GetFrameStyle(true));
+    const int width = Width(outer), height = Height(outer);
     const int left = display.desktop.left + (display.width - width) / 2 + outer.left;
     const int top = display.desktop.top + (display.height - height) / 2 + outer.top;
     AddLogFormatUtf16(u"ウインドウ矩形 ( %d, %d )-( %d, %d )", left, top, left + width, top + height);
@@ -95,11 +94,8 @@ win::HWND OpenFramedWindow() {
 
 win::HWND OpenFullScreenWindow() {
     AddLogTextUtf16(u"フルスクリーンモード用のウインドウを作成します\n");
-    const DisplayArea display = GetCurrentDisplayArea();
-    TakeDisplayScale(display);
-    const SIZE size = GetWindowBaseSize();
-    const int left = display.desktop.left, top = display.desktop.top;
-    return OpenWindow({left, top, left + size.cx, top + size.cy});
+    TakeDisplayScale();
+    return OpenWindow(GetFullScreenWindowArea());
 }
 
 void ShowNewWindow() {
@@ -186,9 +182,11 @@ int DestroyMainWindow() {
     StopAsyncLoadThreads();
     TerminateFileHandles();
     TerminateAsyncLoad();
-    win::TIMECAPS period;
-    WinApi().timeGetDevCaps(&period, sizeof period);
-    WinApi().timeEndPeriod(period.wPeriodMin);
+    if (WinApi().timeEndPeriod) {
+        win::TIMECAPS period;
+        WinApi().timeGetDevCaps(&period, sizeof period);
+        WinApi().timeEndPeriod(period.wPeriodMin);
+    }
     if (state.window) AddLogTextUtf16(u"完了\n");
     state.window = nullptr;
     return 0;

@@ -91,10 +91,9 @@ int PumpWindowMessagesUnlocked() {
     WindowState& state = windowState;
     if (inKeyInputPass) return 0;
     if (state.window) {
-        // A message may lead to another pump; changes stay delayed until the outermost one is done.
-        const bool wasPumping = std::exchange(state.pumping, true);
+        const bool wasPumping = std::exchange(state.pumping, true);  // a message may lead to another pump
         HandleMessages();
-        if (!wasPumping) HandleDelayedActivations();
+        HandleDelayedActivations();
         RunSoundSteps();
         backEnd->ReleaseIdleDeviceObjects();
         if (!state.closed) ServeMainThreadRequests();

@@ -1,6 +1,7 @@
 #include "QzBaseImage.h"
 #include "QzGraphicsScreen.h"
 #include "QzLog.h"
+#include "QzRect.h"
 #include "QzSoftwareBackEnd.h"
 #include "QzVerticalBlank.h"
 #include "QzWindowState.h"
@@ -11,7 +12,10 @@ namespace qz {
 namespace {
 
 VerticalBlank verticalBlank;
-int blackFrames = 0;  // still to come: after a change of the display's mode its borders hold old pictures
+struct Places {
+    RECT client, picture;
+    bool operator==(const Places&) const = default;
+} lastPlaces;  // in the last frame
 
 constexpr uintptr_t refreshTimer = 0x7FFF;
 constexpr unsigned refreshPeriod = 32;
@@ -33,15 +37,6 @@ int CreateSoftwareScreens() {
     return 0;
 }
 
-int StartScreen() {
-    if (IsFittedFullScreen()) {
-        if (SetDisplayModeForFullScreen() != 0) return -1;
-        blackFrames = 10;
-    }
-    verticalBlank.MeasureInterval();
-    return 0;
-}
-
 win::BITMAPINFO DescribeScreen(const MemImgBase& screen) {
     win::BITMAPINFO info;
     info.bmiHeader.biWidth = screen.pitch / screen.pixelBytes;
@@ -54,24 +49,13 @@ win::BITMAPINFO DescribeScreen(const MemImgBase& screen) {
     return info;
 }
 
-// Where the picture lies in the client area.
-RECT FindPicture(win::HWND window) {
-    if (!windowSettings.windowed) {
-        if (screenSettings.fit == FullScreenFit::Exact) return {0, 0, screenSettings.width, screenSettings.height};
-        ComputeFullScreenViewRect();
-        return screenSettings.view;
-    }
+// What the client area shows beside the picture is left from other pictures, or from other modes.
+void ClearBeside(const RECT& picture, win::HWND window, win::HDC context) {
     RECT client;
     WinApi().GetClientRect(window, &client);
-    const SIZE size = GetScaledWindowSize();
-    if (size == SIZE{screenSettings.width, screenSettings.height}) return {0, 0, size.cx, size.cy};
-    const int left = (client.right - size.cx) / 2, top = (client.bottom - size.cy) / 2;
-    return {left, top, left + size.cx, top + size.cy};
-}
-
-void PaintDisplayBlack(win::HDC context) {
-    const RECT display = {0, 0, screenSettings.fullScreenMode.width, screenSettings.fullScreenMode.height};
-    WinApi().FillRect(context, &display, WinApi().GetStockObject(win::BLACK_BRUSH));
+    const Places places = {client, picture};
+    if (places == std::exchange(lastPlaces, places)) return;
+    WinApi().FillRect(context, &client, WinApi().GetStockObject(win::BLACK_BRUSH));
 }
 
 void RefreshTimerProc(win::HWND window, win::UINT, uintptr_t timer, win::DWORD) {
@@ -88,8 +72,10 @@ int StartRefreshTimer() {
 }
 
 int SoftwareBackEnd::Start() {
-    verticalBlank.Open(windowState.window);
-    return StartScreen() == 0 ? CreateSoftwareScreens() : -1;
+    verticalBlank.Open(windowState.window);  // without it, frames are shown at once
+    if (IsFittedFullScreen() && SetDisplayModeForFullScreen() != 0) return -1;
+    lastPlaces = {};
+    return CreateSoftwareScreens();
 }
 
 int SoftwareBackEnd::End() {
@@ -100,7 +86,8 @@ int SoftwareBackEnd::End() {
 
 int SoftwareBackEnd::RestoreDevice() {
     screenSettings.fit = screenSettings.requestedFit;
-    return verticalBlank.Open(windowState.window) == 0 ? StartScreen() : -1;
+    if (verticalBlank.Open(windowState.window) != 0) return -1;
+    return IsFittedFullScreen() ? SetDisplayModeForFullScreen() : 0;
 }
 
 int SoftwareBackEnd::AfterDrawTargetChange() { return GetDrawTarget() == frontScreen ? StartRefreshTimer() : 0; }
@@ -113,15 +100,11 @@ int SoftwareBackEnd::ScreenFlip() {
     const win::HWND window = GetOutputWindowHandle();
     const win::HDC context = WinApi().GetDC(window);
     if (!context) return 0;
-    if (!windowSettings.windowed && blackFrames > 0) {
-        --blackFrames;
-        PaintDisplayBlack(context);
-    }
-    const RECT picture = FindPicture(window);
+    const RECT picture = GetPictureArea();
+    ClearBeside(picture, window, context);
     const win::BITMAPINFO info = DescribeScreen(*screen.base);
-    WinApi().StretchDIBits(context, picture.left, picture.top, picture.right - picture.left,
-                           picture.bottom - picture.top, 0, 0, screen.width, screen.height, screen.pixels, &info,
-                           win::DIB_RGB_COLORS, win::SRCCOPY);
+    WinApi().StretchDIBits(context, picture.left, picture.top, Width(picture), Height(picture), 0, 0, screen.width,
+                           screen.height, screen.pixels, &info, win::DIB_RGB_COLORS, win::SRCCOPY);
     WinApi().ReleaseDC(window, context);
     return 0;
 }

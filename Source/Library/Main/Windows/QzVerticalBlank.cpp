@@ -1,19 +1,11 @@
 #include "QzVerticalBlank.h"
 
-#include <cstdlib>
+#include <utility>
 
 #include "QzLog.h"
-#include "QzSystem.h"
 #include "QzWinAPI.h"
 
 namespace qz {
-
-namespace {
-
-int64_t Now() { return static_cast<int64_t>(GetPerfCounterValue()); }
-int64_t Ticks(uint64_t milliseconds) { return static_cast<int64_t>(MillisecondsToPerfCount(milliseconds)); }
-
-}  // namespace
 
 int VerticalBlank::Open(win::HWND window) {
     Close();
@@ -37,45 +29,11 @@ int VerticalBlank::Open(win::HWND window) {
 }
 
 void VerticalBlank::Close() {
-    if (directDraw_) directDraw_->Release();
-    *this = {};
-}
-
-void VerticalBlank::WaitForBlank() {
-    directDraw_->WaitForVerticalBlank(win::DDWAITVB_BLOCKBEGIN, nullptr);
-    last_ = Now();
-}
-
-void VerticalBlank::MeasureInterval() {
-    interval_ = -1;
-    if (!directDraw_) return;
-    constexpr int wanted = 10, mostTries = 60;
-    const int64_t tolerance = Ticks(1);
-    int64_t sum = 0, previous = 0;
-    int accepted = 0;
-    WaitForBlank();
-    for (int tries = 0; tries < mostTries && accepted < wanted; ++tries) {
-        const int64_t before = last_;
-        WaitForBlank();
-        const int64_t interval = last_ - before;
-        if (std::abs(interval - previous) >= tolerance) {
-            sum = accepted = 0;
-        } else {
-            sum += interval;
-            ++accepted;
-        }
-        previous = interval;
-        WinApi().Sleep(5);
-    }
-    if (accepted == wanted) interval_ = sum / wanted;
-    Wait();
+    if (directDraw_) std::exchange(directDraw_, nullptr)->Release();
 }
 
 void VerticalBlank::Wait() {
-    if (!directDraw_) return;
-    const int64_t sleepUntil = last_ + (interval_ < 0 ? Ticks(4) : interval_ - Ticks(3));
-    while (Now() < sleepUntil) WinApi().Sleep(1);
-    WaitForBlank();
+    if (directDraw_) directDraw_->WaitForVerticalBlank(win::DDWAITVB_BLOCKBEGIN, nullptr);
 }
 
 }  // namespace qz

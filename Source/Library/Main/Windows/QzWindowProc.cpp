@@ -35,27 +35,10 @@ bool IsRepeated(int character, int milliseconds) {
     return false;
 }
 
-// A turn the other way begins anew.
 void TurnWheel(int& turned, win::WPARAM wParam) {
     const int delta = static_cast<int16_t>(win::HIWORD(wParam));
-    turned = (delta < 0) != (turned < 0) && turned != 0 ? delta : turned + delta;
-}
-
-void HandleKeyDown(win::WPARAM key) {
-    if (GetOsVersionCode() >= 268 && IsImeComposing()) return;
-    const auto* edit = std::ranges::find(editKeys, static_cast<int>(key), &EditKey::key);
-    if (edit != std::end(editKeys) && !IsRepeated(edit->character, 40)) PushInputCharacter(edit->character);
-}
-
-void HandleCharacter(win::WPARAM code) {
-    const auto character = static_cast<char16_t>(code);
-    if (GetOsVersionCode() >= 268 && (IsImeComposing() || (character >= 0x20 && IsImeOpen()))) return;
-    if (IsRepeated(character, 39)) return;
-    if (character == u'\n') {
-        PushInputCharacter(u'\r');
-    } else if (character >= 0x20 || std::ranges::count(textFieldControls, character)) {
-        PushInputCharacter(character);
-    }
+    const bool turnsBack = (delta < 0 && turned > 0) || (delta > 0 && turned < 0);
+    turned = turnsBack ? delta : turned + delta;
 }
 
 void HandleDisplayChange(int colorBits) {
@@ -77,23 +60,17 @@ void HandleTouch(win::UINT count, win::HTOUCHINPUT report) {
         std::vector<TouchPoint> touching;
         for (const auto& point : points) {
             if (point.dwFlags & win::TOUCHEVENTF_UP) continue;
-            TouchPoint& touch = touching.emplace_back(TouchPoint{static_cast<int>(point.dwID)});
-            ScreenToDrawCoordinates(point.x / 100, point.y / 100, &touch.x, &touch.y);
+            const POINT position = ScreenToDrawCoordinates({point.x / 100, point.y / 100});
+            touching.push_back({static_cast<int>(point.dwID), position.x, position.y});
         }
         StoreTouchFrame(int64_t{points[0].dwTime} * 1000, touching);
     }
     WinApi().CloseTouchInputHandle(report);
 }
 
-void HandleMove(win::LPARAM corner) {
-    WindowState& state = windowState;
-    WinApi().GetWindowRect(state.window, &state.outer);
-    if (IsFittedFullScreen() || state.area.changingMode) return;
-    RECT client;
-    WinApi().GetClientRect(state.window, &client);
-    const int x = static_cast<int16_t>(win::LOWORD(static_cast<uintptr_t>(corner)));
-    const int y = static_cast<int16_t>(win::HIWORD(static_cast<uintptr_t>(corner)));
-    state.area.onScreen = {x, y, x + client.right, y + client.bottom};
+void HandleMove() {
+    if (IsFittedFullScreen() || windowState.area.changingMode) return;
+    ReadClientArea();
     if (GetDrawTarget() == frontScreen) {
         const bool masked = GetUseMaskScreenFlag();
         EnableMaskScreen(false);
@@ -124,10 +101,8 @@ void HandlePaint(win::HWND window) {
             // Parts come in bursts while another window moves across this one: they are painted together.
             const bool due = state.delayedPaint && MillisecondsBetween(*state.delayedPaint, now) > 64;
             if (whole || due) {
-                const bool waits = GetVSyncWait();
-                screenSettings.waitsForVSync = false;
+                const VSyncPause pause;
                 PresentBackScreen();
-                screenSettings.waitsForVSync = waits;
             }
             if (!whole && (due || !state.delayedPaint)) state.delayedPaint = now;
         }
@@ -159,11 +134,26 @@ void HandleDestroy() {
 
 void HandleClose(win::HWND window) {
     AddLogTextUtf16(u"ウインドウを閉じようとしています\n");
-    if (!windowState.closePosted) windowState.closeRequested = true;
+    if (!IsLibraryEnding()) windowState.closeRequested = true;
     WinApi().DestroyWindow(window);
 }
 
 }  // namespace
+
+std::optional<char16_t> GetTypedCharacter(win::UINT message, win::WPARAM code) {
+    const bool isNewSystem = GetOsVersionCode() >= 268;
+    if (isNewSystem && IsImeComposing()) return std::nullopt;
+    if (message == win::WM_KEYDOWN) {
+        const auto* edit = std::ranges::find(editKeys, static_cast<int>(code), &EditKey::key);
+        if (edit == std::end(editKeys) || IsRepeated(edit->character, 40)) return std::nullopt;
+        return edit->character;
+    }
+    const auto character = static_cast<char16_t>(code);
+    if ((isNewSystem && character >= 0x20 && IsImeOpen()) || IsRepeated(character, 39)) return std::nullopt;
+    if (character == u'\n') return u'\r';
+    if (character < 0x20 && !std::ranges::count(textFieldControls, character)) return std::nullopt;
+    return character;
+}
 
 win::LRESULT MainWindowProc(win::HWND window, win::UINT message, win::WPARAM wParam, win::LPARAM lParam) {
     if (windowSettings.hook) {
@@ -177,7 +167,7 @@ win::LRESULT MainWindowProc(win::HWND window, win::UINT message, win::WPARAM wPa
             HandleDestroy();
             break;
         case win::WM_MOVE:
-            HandleMove(lParam);
+            HandleMove();
             break;
         case win::WM_SIZE:
             HandleSizeMessage(wParam);
@@ -231,10 +221,8 @@ win::LRESULT MainWindowProc(win::HWND window, win::UINT message, win::WPARAM wPa
             TurnWheel(windowState.wheel.horizontal, wParam);
             break;
         case win::WM_KEYDOWN:
-            HandleKeyDown(wParam);
-            break;
         case win::WM_CHAR:
-            HandleCharacter(wParam);
+            if (const auto character = GetTypedCharacter(message, wParam)) PushInputCharacter(*character);
             break;
         case win::WM_SYSCHAR:
             return 0;

@@ -98,11 +98,10 @@ bool NeedsInactiveWait() {
 }
 
 int WaitWhileInactive() {
-    if (!NeedsInactiveWait()) return 0;
-    if (IsEndRequested() || !windowState.window) return -1;
-    int result = 0;
-    while (result == 0 && (!windowState.active || windowState.area.minimized)) result = PumpWindowMessagesUnlocked();
-    return result;
+    while (NeedsInactiveWait()) {
+        if (IsEndRequested() || !windowState.window || PumpWindowMessagesUnlocked() != 0) return -1;
+    }
+    return 0;
 }
 
 }  // namespace qz

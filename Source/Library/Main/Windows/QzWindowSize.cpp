@@ -1,8 +1,7 @@
 #include <algorithm>
-#include <cmath>
-#include <tuple>
 
 #include "QzLog.h"
+#include "QzRect.h"
 #include "QzWindowState.h"
 
 // The window's mode, frame, size and place.
@@ -30,114 +29,69 @@ constexpr StyleRow styleRows[] = {
 };
 constexpr FrameStyle fullScreenStyle = {win::WS_POPUP, win::WS_EX_TOPMOST};
 
-int Width(const RECT& rect) { return rect.right - rect.left; }
-int Height(const RECT& rect) { return rect.bottom - rect.top; }
-
-int Scaled(int size, double scale) { return static_cast<int>(size * scale); }
-
-bool SameScale(double a, double b) { return std::abs(a - b) < 1e-7; }
-
-// At its own scale, or at the display's, the window may be as large as it is.
-bool KeepsItsSize(const DisplayArea& display) {
-    double scaleX, scaleY;
-    GetWindowScale(&scaleX, &scaleY);
-    const auto is = [&](double x, double y) { return SameScale(scaleX, x) && SameScale(scaleY, y); };
-    return is(1, 1) || is(display.dpiX / 96.0, display.dpiY / 96.0);
-}
-
 // The middle of the display, less what a taskbar at one of its edges takes.
-POINT CentredPosition(const DisplayArea& display, SIZE size, POINT otherwise) {
-    const int left = display.desktop.left, top = display.desktop.top;
-    const int width = display.width, height = display.height;
-    const POINT middle = {left + (width - size.cx) / 2, top + (height - size.cy) / 2};
-
-    const win::HWND taskbar = WinFindWindow(u"Shell_TrayWnd", nullptr);
-    if (!taskbar) return middle;
-    RECT bar;
-    WinApi().GetWindowRect(taskbar, &bar);
-    const int barWidth = Width(bar), barHeight = Height(bar);
-    const bool fromLeft = bar.left <= 0, fromTop = bar.top <= 0;
-    const bool toRight = bar.right >= width, toBottom = bar.bottom >= height;
-    if (fromLeft && fromTop && toRight) return {middle.x, top + barHeight + (height - barHeight - size.cy) / 2};
-    if (fromLeft && toRight && toBottom) return {middle.x, top + (height - barHeight - size.cy) / 2};
-    if (fromLeft && fromTop && toBottom) return {left + barWidth + (width - barWidth - size.cx) / 2, middle.y};
-    if (fromTop && toRight && toBottom) return {left + (width - barWidth - size.cx) / 2, middle.y};
-    return otherwise;
-}
-
-void ApplyWindowedStyle(bool centre) {
-    WindowState& state = windowState;
-    AddLogTextUtf16(u"ウインドウスタイルをウインドウモード用に変更します... ");
-    FrameStyle frame = GetFrameStyle(true);
-    if (state.placed) frame.style |= win::WS_VISIBLE;
-    WinSetWindowLong(state.window, win::GWL_EXSTYLE, static_cast<win::LONG>(frame.extended));
-    WinSetWindowLong(state.window, win::GWL_STYLE, static_cast<win::LONG>(frame.style));
-
-    const DisplayArea display = GetCurrentDisplayArea();
-    RECT client;
-    WinApi().GetClientRect(state.window, &client);
-    const SIZE clientSize = state.area.scalesWithWindow ? GetScaledWindowSize() : SIZE{client.right, client.bottom};
-
-    RECT outer = {0, 0, clientSize.cx, clientSize.cy};
-    WinApi().AdjustWindowRectEx(&outer, frame.style, false, frame.extended);
-    SIZE size = {Width(outer), Height(outer)};
-    POINT position = {outer.left, outer.top};
-    WinApi().GetWindowRect(state.window, &state.outer);
-    if (KeepsItsSize(display) && !state.applyingScale && !state.area.changingMode) {
-        size = {Width(state.outer), Height(state.outer)};
-        position = {state.outer.left, state.outer.top};
-        if (screenSettings.changingMode) {
-            size.cx += clientSize.cx - screenSettings.previousWidth;
-            size.cy += clientSize.cy - screenSettings.previousHeight;
+POINT CentredPosition(const DisplayInfo& display, SIZE size) {
+    RECT room = display.desktop;
+    if (const win::HWND taskbar = WinFindWindow(u"Shell_TrayWnd", nullptr)) {
+        RECT bar;
+        WinApi().GetWindowRect(taskbar, &bar);
+        const bool fromLeft = bar.left <= 0, fromTop = bar.top <= 0;
+        const bool toRight = bar.right >= display.width, toBottom = bar.bottom >= display.height;
+        if (fromLeft && fromTop && toRight) {
+            room.top += Height(bar);
+        } else if (fromLeft && toRight && toBottom) {
+            room.bottom -= Height(bar);
+        } else if (fromLeft && fromTop && toBottom) {
+            room.left += Width(bar);
+        } else if (fromTop && toRight && toBottom) {
+            room.right -= Width(bar);
         }
     }
-    position = centre ? CentredPosition(display, size, position) : POINT{state.outer.left, state.outer.top};
-    if (windowSettings.position) position = *windowSettings.position;
+    return {room.left + (Width(room) - size.cx) / 2, room.top + (Height(room) - size.cy) / 2};
+}
 
-    const auto place = [&](win::HWND after) {
-        WinApi().SetWindowPos(state.window, after, position.x, position.y, size.cx, size.cy, 0);
-    };
-    place(win::HWND_NOTOPMOST);
-    place(win::HWND_TOP);
+void SetFrameStyle(const FrameStyle& frame) {
+    WinSetWindowLong(windowState.window, win::GWL_EXSTYLE, static_cast<win::LONG>(frame.extended));
+    WinSetWindowLong(windowState.window, win::GWL_STYLE, static_cast<win::LONG>(frame.style));
+}
 
+void ApplyWindowedStyle() {
+    const WindowState& state = windowState;
+    const DisplayInfo& display = GetTargetDisplay();
+    AddLogTextUtf16(u"ウインドウスタイルをウインドウモード用に変更します... ");
+    const RECT& client = state.area.onScreen;
+    const SIZE picture = state.area.scalesWithWindow ? GetScaledWindowSize() : SIZE{Width(client), Height(client)};
+    FrameStyle frame = GetFrameStyle(true);
+    if (state.placed) frame.style |= win::WS_VISIBLE;
+    SetFrameStyle(frame);
+
+    const RECT outer = AddFrame(picture, frame);
+    const SIZE size = {Width(outer), Height(outer)};
+    POINT corner = CentredPosition(display, size);
     // What is too large for the display shows its upper left.
+    corner = {std::max(corner.x, display.desktop.left + outer.left),
+              std::max(corner.y, display.desktop.top + outer.top)};
+    corner = windowSettings.position.value_or(corner);
+    WinApi().SetWindowPos(state.window, win::HWND_NOTOPMOST, corner.x, corner.y, size.cx, size.cy, 0);
     ReadClientArea();
-    const int beyondLeft = std::max(display.desktop.left - state.area.onScreen.left, 0);
-    const int beyondTop = std::max(display.desktop.top - state.area.onScreen.top, 0);
-    if (!windowSettings.position && (beyondLeft || beyondTop)) {
-        position = {position.x + beyondLeft, position.y + beyondTop};
-        place(win::HWND_TOP);
-        ReadClientArea();
-    }
     SetCursorVisible(-1);
-    AddLogTextUtf16(u"完了\n");
-    WinApi().SetActiveWindow(state.window);
 }
 
 void ApplyFullScreenStyle() {
-    WindowState& state = windowState;
+    const WindowState& state = windowState;
     AddLogTextUtf16(u"ウインドウスタイルをフルスクリーンモード用に変更します... ");
-    const FrameStyle frame = GetFrameStyle(false);
-    WinSetWindowLong(state.window, win::GWL_EXSTYLE, static_cast<win::LONG>(frame.extended));
-    WinSetWindowLong(state.window, win::GWL_STYLE, static_cast<win::LONG>(frame.style));
-
-    ReadClientArea();
-    const SIZE size = GetWindowBaseSize();
-    const RECT& display = state.area.onScreen;
+    SetFrameStyle(fullScreenStyle);
     WinApi().ShowWindow(state.window, win::SW_SHOW);
     WinApi().UpdateWindow(state.window);
-    WinApi().SetWindowPos(state.window, win::HWND_TOPMOST, display.left, display.top, size.cx, size.cy,
+    const RECT area = GetFullScreenWindowArea();
+    WinApi().SetWindowPos(state.window, win::HWND_TOPMOST, area.left, area.top, Width(area), Height(area),
                           win::SWP_NOREDRAW);
+    ReadClientArea();
     SetCursorVisible(0);
-    AddLogTextUtf16(u"完了\n");
-    WinApi().SetActiveWindow(state.window);
 }
 
 // Gives the frame what has changed. A display mode of the game's own keeps the window as it is.
-int ReapplyFrame() {
-    if (windowState.window && !IsFittedFullScreen()) ApplyWindowStyle(true);
-    return 0;
-}
+int ReapplyFrame() { return IsFittedFullScreen() ? 0 : ApplyWindowStyle(); }
 
 }  // namespace
 
@@ -150,50 +104,25 @@ FrameStyle GetFrameStyle(bool windowed) {
 
 int GetShowCommand() { return styleRows[windowSettings.styleMode].showCommand; }
 
-DisplayArea GetCurrentDisplayArea() {
-    const DisplayInfo* info = GetTargetDisplay();
-    if (!info) {
-        const int width = WinApi().GetSystemMetrics(win::SM_CXSCREEN);
-        const int height = WinApi().GetSystemMetrics(win::SM_CYSCREEN);
-        return {{0, 0, width, height}, width, height, width, height};
-    }
-    DisplayArea area = {info->desktop, info->width, info->height, info->desktopWidth, info->desktopHeight};
-    if (info->dpiX) area.dpiX = info->dpiX;
-    if (info->dpiY) area.dpiY = info->dpiY;
-    return area;
+RECT AddFrame(SIZE client, const FrameStyle& frame) {
+    RECT outer = {0, 0, client.cx, client.cy};
+    WinApi().AdjustWindowRectEx(&outer, frame.style, false, frame.extended);
+    return outer;
 }
 
-SIZE GetWindowBaseSize() {
-    if (windowSettings.windowed) return GetScreenSizeSetting();
+RECT GetFullScreenWindowArea() {
     ChooseFullScreenDisplayMode();
     const DisplayMode& mode = screenSettings.fullScreenMode;
-    return mode.width > 0 && mode.height > 0 ? SIZE{mode.width, mode.height} : GetScreenSizeSetting();
-}
-
-SIZE GetScaledWindowSize() {
-    const SIZE base = GetWindowBaseSize();
-    double x, y;
-    GetWindowScale(&x, &y);
-    return {Scaled(base.cx, x), Scaled(base.cy, y)};
+    const RECT& desktop = GetTargetDisplay().desktop;
+    return {desktop.left, desktop.top, desktop.left + mode.width, desktop.top + mode.height};
 }
 
 void ReadClientArea() {
-    RECT& onScreen = windowState.area.onScreen;
-    if (!windowSettings.windowed) {
-        onScreen = GetCurrentDisplayArea().desktop;
-        const FullScreenFit fit = GetFullScreenFitModeInUse();
-        if (fit == FullScreenFit::Exact || fit == FullScreenFit::Largest) {
-            const SIZE size = GetWindowBaseSize();
-            onScreen.right = onScreen.left + size.cx;
-            onScreen.bottom = onScreen.top + size.cy;
-        }
-        return;
-    }
     RECT client;
-    if (!WinApi().GetClientRect(windowState.window, &client)) return;
     POINT corner;
+    if (!WinApi().GetClientRect(windowState.window, &client)) return;
     WinApi().ClientToScreen(windowState.window, &corner);
-    onScreen = {corner.x, corner.y, corner.x + client.right, corner.y + client.bottom};
+    windowState.area.onScreen = {corner.x, corner.y, corner.x + client.right, corner.y + client.bottom};
 }
 
 int ChangeWindowMode(bool windowed) {
@@ -207,7 +136,7 @@ int ChangeWindowMode(bool windowed) {
     windowSettings.position.reset();
     windowState.placed = true;
     windowState.area.changingMode = true;
-    ApplyWindowStyle(true);
+    ApplyWindowStyle();
     const int result = ChangeScreenMode({.force = true});
     windowState.area.changingMode = false;
     return result;
@@ -215,31 +144,32 @@ int ChangeWindowMode(bool windowed) {
 
 bool IsWindowedMode() { return windowSettings.windowed; }
 
-int ApplyWindowStyle(bool centre) {
+int ApplyWindowStyle() {
     if (!windowState.window) return 0;
     if (windowSettings.windowed) {
-        ApplyWindowedStyle(centre);
+        ApplyWindowedStyle();
     } else {
         ApplyFullScreenStyle();
     }
-    PostCursorMessage();
-    return 0;
+    AddLogTextUtf16(u"完了\n");
+    WinApi().SetActiveWindow(windowState.window);
+    return PostCursorMessage();
 }
 
 int OnWindowSized() {
     WindowState& state = windowState;
     if (!state.window || IsFittedFullScreen()) return 0;
-    const DisplayArea display = GetCurrentDisplayArea();
-    SIZE target = windowSettings.windowed ? GetScaledWindowSize() : SIZE{display.desktopWidth, display.desktopHeight};
-
     RECT outer, client;
     WinApi().GetWindowRect(state.window, &outer);
     if (!WinApi().GetClientRect(state.window, &client)) return 0;
-    state.area.onScreen.right = state.area.onScreen.left + client.right;
-    state.area.onScreen.bottom = state.area.onScreen.top + client.bottom;
+    RECT& onScreen = state.area.onScreen;
+    onScreen = {onScreen.left, onScreen.top, onScreen.left + client.right, onScreen.top + client.bottom};
+
+    const DisplayInfo& display = GetTargetDisplay();
+    SIZE target = windowSettings.windowed ? GetScaledWindowSize() : SIZE{display.desktopWidth, display.desktopHeight};
     if (!state.area.scalesWithWindow) target = {std::min(target.cx, client.right), std::min(target.cy, client.bottom)};
-    outer.right = outer.left + Width(outer) - client.right + target.cx;
-    outer.bottom = outer.top + Height(outer) - client.bottom + target.cy;
+    outer.right += target.cx - client.right;
+    outer.bottom += target.cy - client.bottom;
 
     if (windowSettings.position) {
         const POINT corner = *windowSettings.position;
@@ -253,7 +183,7 @@ int OnWindowSized() {
 
     if (!state.placed) {
         state.placed = true;
-        ApplyWindowStyle(true);
+        ApplyWindowStyle();
     }
     return 0;
 }
@@ -261,13 +191,7 @@ int OnWindowSized() {
 int SelectWindowStyleMode(unsigned mode) {
     if (mode >= std::size(styleRows)) return -1;
     windowSettings.styleMode = mode;
-    ReapplyFrame();
-    if (windowState.window) {
-        WinApi().SetWindowPos(windowState.window, nullptr, 0, 0, 0, 0,
-                              win::SWP_FRAMECHANGED | win::SWP_NOZORDER | win::SWP_NOMOVE | win::SWP_NOSIZE);
-        WinApi().UpdateWindow(windowState.window);
-    }
-    return 0;
+    return ReapplyFrame();
 }
 
 int SetWindowResizable(bool resizable, bool scaleWithWindow) {
@@ -283,26 +207,7 @@ int SetWindowScale(double x, double y) {
     windowSettings.scaleX = x > 0 ? x : 1;
     windowSettings.scaleY = y > 0 ? y : 1;
     windowSettings.scaleChosen = true;
-    windowState.applyingScale = true;
-    ReapplyFrame();
-    windowState.applyingScale = false;
-    return 0;
-}
-
-double GetWindowScale(double* x, double* y) {
-    double scaleX = windowSettings.scaleX, scaleY = windowSettings.scaleY;
-    if (IsFittedFullScreen()) {
-        scaleX = scaleY = 1;
-    } else if (windowState.area.maximized && windowState.area.scalesWithWindow) {
-        const RECT& area = windowState.area.maximizedOnScreen;
-        const SIZE screen = GetScreenSizeSetting();
-        const double scale = std::min((Width(area) - 1) / static_cast<double>(screen.cx),
-                                      (Height(area) - 1) / static_cast<double>(screen.cy));
-        scaleX = scaleY = scale > 0 ? scale : 1;
-    }
-    if (x) *x = scaleX;
-    if (y) *y = scaleY;
-    return scaleX;
+    return ReapplyFrame();
 }
 
 int RequestWindowPosition(int x, int y) {
@@ -312,122 +217,25 @@ int RequestWindowPosition(int x, int y) {
 
 void HandleSizeMessage(win::WPARAM kind) {
     WindowState& state = windowState;
-    WinApi().GetWindowRect(state.window, &state.outer);
-    if (kind == win::SIZE_MAXIMIZED && !state.area.maximized) {
-        if (!state.area.minimized) {
-            // The system tells where the window would go; what the last size pass made of it counts.
-            RECT outer;
-            WinApi().GetWindowRect(state.window, &outer);
-            const int x = state.maximizedOuter.left - state.lastMaximizedOuter.left;
-            const int y = state.maximizedOuter.top - state.lastMaximizedOuter.top;
-            outer = {outer.left + x, outer.top + y, outer.right + x, outer.bottom + y};
-            const RECT& before = state.maximizedOuter;
-            const int same = (outer.left == before.left) + (outer.top == before.top) + (outer.right == before.right) +
-                             (outer.bottom == before.bottom);
-            if (same < 3) {
-                ReadClientArea();
-                state.area.maximizedOnScreen = state.area.onScreen;
-                state.maximizedOuter = outer;
-            }
+    const bool maximizes = kind == win::SIZE_MAXIMIZED;
+    if (maximizes && !state.area.maximized && !state.area.minimized) {
+        // The system tells where the window would go; what the last size pass made of it counts.
+        RECT outer;
+        WinApi().GetWindowRect(state.window, &outer);
+        const RECT& before = state.maximizedOuter;
+        const int x = before.left - state.lastMaximizedOuter.left, y = before.top - state.lastMaximizedOuter.top;
+        outer = {outer.left + x, outer.top + y, outer.right + x, outer.bottom + y};
+        const int same = (outer.left == before.left) + (outer.top == before.top) + (outer.right == before.right) +
+                         (outer.bottom == before.bottom);
+        if (same < 3) {
+            ReadClientArea();
+            state.area.maximizedOnScreen = state.area.onScreen;
+            state.maximizedOuter = outer;
         }
-        state.area.maximized = true;
-    } else if (kind != win::SIZE_MAXIMIZED) {
-        state.area.maximized = false;
     }
+    state.area.maximized = maximizes;
     state.area.minimized = kind == win::SIZE_MINIMIZED;
     if (!state.area.minimized) OnWindowSized();
-}
-
-namespace {
-
-// The frame keeps the picture's proportions while an edge is dragged, and the size gives the scale.
-SIZE ProportionalSize(win::WPARAM edge, SIZE proposed, SIZE frame, const DisplayArea& display) {
-    const SIZE screen = GetScreenSizeSetting();
-    const SIZE room = {display.width - frame.cx, display.height - frame.cy};
-    SIZE size = {std::min(proposed.cx, room.cx), std::min(proposed.cy, room.cy)};
-    const bool fromSide = edge == win::WMSZ_LEFT || edge == win::WMSZ_RIGHT;
-    const bool fromTopOrBottom = edge == win::WMSZ_TOP || edge == win::WMSZ_BOTTOM;
-    const bool widthLeads = fromSide || (!fromTopOrBottom && static_cast<double>(size.cx) / screen.cx >
-                                                                 static_cast<double>(size.cy) / screen.cy);
-    double scale;
-    if (widthLeads) {
-        scale = static_cast<double>(size.cx) / screen.cx;
-        size.cy = size.cx * screen.cy / screen.cx;
-    } else {
-        scale = static_cast<double>(size.cy) / screen.cy;
-        size.cx = size.cy * screen.cx / screen.cy;
-    }
-    constexpr int smallest = 16;
-    if (size.cx < smallest || size.cy < smallest) {
-        size = screen.cx > screen.cy ? SIZE{smallest * screen.cx / screen.cy, smallest}
-                                     : SIZE{smallest, smallest * screen.cy / screen.cx};
-        scale = static_cast<double>(size.cx) / screen.cx;
-    }
-    windowSettings.scaleX = windowSettings.scaleY = scale;
-    windowSettings.scaleChosen = true;
-    return size;
-}
-
-}  // namespace
-
-void HandleSizingMessage(win::WPARAM edge, RECT& outer) {
-    if (IsFittedFullScreen()) return;
-    RECT window, client;
-    WinApi().GetWindowRect(windowState.window, &window);
-    if (!WinApi().GetClientRect(windowState.window, &client)) return;
-    const SIZE frame = {Width(window) - client.right, Height(window) - client.bottom};
-    const SIZE proposed = {Width(outer) - frame.cx, Height(outer) - frame.cy};
-
-    SIZE size;
-    if (windowState.area.scalesWithWindow) {
-        size = ProportionalSize(edge, proposed, frame, GetCurrentDisplayArea());
-    } else {
-        const SIZE screen = GetScreenSizeSetting();
-        size = {std::clamp(proposed.cx, 16, std::max(16, Scaled(screen.cx, windowSettings.scaleX))),
-                std::clamp(proposed.cy, 16, std::max(16, Scaled(screen.cy, windowSettings.scaleY)))};
-    }
-    const bool leftMoves = edge == win::WMSZ_LEFT || edge == win::WMSZ_TOPLEFT || edge == win::WMSZ_BOTTOMLEFT;
-    const bool topMoves = edge == win::WMSZ_TOP || edge == win::WMSZ_TOPLEFT || edge == win::WMSZ_TOPRIGHT;
-    if (leftMoves) {
-        outer.left = outer.right - size.cx - frame.cx;
-    } else {
-        outer.right = outer.left + size.cx + frame.cx;
-    }
-    if (topMoves) {
-        outer.top = outer.bottom - size.cy - frame.cy;
-    } else {
-        outer.bottom = outer.top + size.cy + frame.cy;
-    }
-}
-
-int ScreenToDrawCoordinates(int x, int y, int* drawX, int* drawY) {
-    int resultX = x, resultY = y;
-    if (windowSettings.windowed) {
-        double scaleX, scaleY;
-        GetWindowScale(&scaleX, &scaleY);
-        const ClientArea& area = windowState.area;
-        x -= area.onScreen.left;
-        y -= area.onScreen.top;
-        if (area.maximized && area.scalesWithWindow) {
-            const SIZE screen = GetScreenSizeSetting();
-            x -= (Width(area.maximizedOnScreen) - Scaled(screen.cx, scaleX)) / 2;
-            y -= (Height(area.maximizedOnScreen) - Scaled(screen.cy, scaleY)) / 2;
-        }
-        resultX = static_cast<int>(x / scaleX);
-        resultY = static_cast<int>(y / scaleY);
-    } else {
-        WindowToScreenPos(x, y, &resultX, &resultY);
-    }
-    if (drawX) *drawX = resultX;
-    if (drawY) *drawY = resultY;
-    return 0;
-}
-
-bool IsCursorInClientArea() {
-    POINT cursor;
-    WinApi().GetCursorPos(&cursor);
-    const RECT& area = windowState.area.onScreen;
-    return area.left <= cursor.x && cursor.x < area.right && area.top <= cursor.y && cursor.y < area.bottom;
 }
 
 }  // namespace qz

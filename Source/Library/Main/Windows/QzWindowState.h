@@ -31,19 +31,16 @@ extern WindowSettings windowSettings;
 struct WindowState {
     win::HWND window = nullptr;
     uint32_t thread = 0;
-    RECT outer;
     ClientArea area;
     RECT maximizedOuter, lastMaximizedOuter;
 
     bool creating = false;  // until the first size pass is done
     bool placed = false;    // once it was centred
-    bool applyingScale = false;
     bool active = false;
     bool destroyed = false;
-    bool closePosted = false;       // the library closes it by itself
-    bool closeRequested = false;    // the player closed it
-    bool closed = false;            // and no message will come any more
-    bool fullScreenPaused = false;  // a fitted full screen gave its display mode back
+    bool closePosted = false;     // the library closes it by itself
+    bool closeRequested = false;  // it was closed before the library ended
+    bool closed = false;          // and no message will come any more
 
     bool cursorWanted = true, cursorShown = true;
     MouseWheel wheel;
@@ -60,26 +57,20 @@ struct WindowState {
 };
 extern WindowState windowState;
 
-// The display that the window is on: the chosen one, else the primary one.
-struct DisplayArea {
-    RECT desktop;
-    int width = 0, height = 0;
-    int desktopWidth = 0, desktopHeight = 0;
-    int dpiX = 96, dpiY = 96;
-};
-DisplayArea GetCurrentDisplayArea();
-
 struct FrameStyle {
     win::DWORD style, extended;
 };
 FrameStyle GetFrameStyle(bool windowed);
 int GetShowCommand();
+RECT AddFrame(SIZE client, const FrameStyle& frame);  // around a client area at (0, 0)
 
-SIZE GetWindowBaseSize();  // of the client area before it is scaled
-SIZE GetScaledWindowSize();
-void ReadClientArea();  // where it lies on the screen
+SIZE GetScaledWindowSize();      // of the picture in the framed window
+RECT GetFullScreenWindowArea();  // also chooses the display mode
+void ReadClientArea();           // where it lies on the desktop
 
 win::LRESULT MainWindowProc(win::HWND window, win::UINT message, win::WPARAM wParam, win::LPARAM lParam);
+// What a text field hears of WM_KEYDOWN or WM_CHAR.
+std::optional<char16_t> GetTypedCharacter(win::UINT message, win::WPARAM code);
 void HandleSizeMessage(win::WPARAM kind);
 void HandleSizingMessage(win::WPARAM edge, RECT& outer);
 void ApplyCursorRule();   // hides or shows the cursor where it is now

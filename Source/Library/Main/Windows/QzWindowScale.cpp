@@ -1,0 +1,132 @@
+#include <algorithm>
+
+#include "QzRect.h"
+#include "QzWindowState.h"
+
+// How large the window shows the screen, and where in it.
+namespace qz {
+
+namespace {
+
+int Scaled(int size, double scale) { return static_cast<int>(size * scale); }
+
+// The frame keeps the picture's proportions while an edge is dragged, and the size gives the scale.
+SIZE ProportionalSize(win::WPARAM edge, SIZE proposed, SIZE room) {
+    const SIZE screen = GetScreenSizeSetting();
+    SIZE size = {std::min(proposed.cx, room.cx), std::min(proposed.cy, room.cy)};
+    const bool fromSide = edge == win::WMSZ_LEFT || edge == win::WMSZ_RIGHT;
+    const bool fromTopOrBottom = edge == win::WMSZ_TOP || edge == win::WMSZ_BOTTOM;
+    const double scaleX = static_cast<double>(size.cx) / screen.cx, scaleY = static_cast<double>(size.cy) / screen.cy;
+    double scale = scaleY;
+    if (fromSide || (!fromTopOrBottom && scaleX > scaleY)) {
+        scale = scaleX;
+        size.cy = size.cx * screen.cy / screen.cx;
+    } else {
+        size.cx = size.cy * screen.cx / screen.cy;
+    }
+    constexpr int smallest = 16;
+    if (size.cx < smallest || size.cy < smallest) {
+        size = screen.cx > screen.cy ? SIZE{smallest * screen.cx / screen.cy, smallest}
+                                     : SIZE{smallest, smallest * screen.cy / screen.cx};
+        scale = static_cast<double>(size.cx) / screen.cx;
+    }
+    windowSettings.scaleX = windowSettings.scaleY = scale;
+    windowSettings.scaleChosen = true;
+    return size;
+}
+
+// Where a pixel of the screen begins in the picture of it; never outside. Rounds up, so that the way back meets the
+// same pixel.
+int ToPicture(int position, int screen, int picture) {
+    return static_cast<int>((int64_t{std::clamp(position, 0, screen)} * picture + screen - 1) / screen);
+}
+
+}  // namespace
+
+SIZE GetScaledWindowSize() {
+    const SIZE screen = GetScreenSizeSetting();
+    double x, y;
+    GetWindowScale(&x, &y);
+    return {Scaled(screen.cx, x), Scaled(screen.cy, y)};
+}
+
+double GetWindowScale(double* x, double* y) {
+    double scaleX = windowSettings.scaleX, scaleY = windowSettings.scaleY;
+    if (IsFittedFullScreen()) {
+        scaleX = scaleY = 1;
+    } else if (windowState.area.maximized && windowState.area.scalesWithWindow) {
+        const RECT& area = windowState.area.maximizedOnScreen;
+        const SIZE screen = GetScreenSizeSetting();
+        const double scale = std::min((Width(area) - 1) / static_cast<double>(screen.cx),
+                                      (Height(area) - 1) / static_cast<double>(screen.cy));
+        scaleX = scaleY = scale > 0 ? scale : 1;
+    }
+    if (x) *x = scaleX;
+    if (y) *y = scaleY;
+    return scaleX;
+}
+
+void HandleSizingMessage(win::WPARAM edge, RECT& outer) {
+    if (IsFittedFullScreen()) return;
+    RECT window, client;
+    WinApi().GetWindowRect(windowState.window, &window);
+    if (!WinApi().GetClientRect(windowState.window, &client)) return;
+    const SIZE frame = {Width(window) - client.right, Height(window) - client.bottom};
+    const SIZE proposed = {Width(outer) - frame.cx, Height(outer) - frame.cy};
+
+    SIZE size;
+    if (windowState.area.scalesWithWindow) {
+        const DisplayInfo& display = GetTargetDisplay();
+        size = ProportionalSize(edge, proposed, {display.width - frame.cx, display.height - frame.cy});
+    } else {
+        const SIZE largest = GetScaledWindowSize();
+        size = {std::clamp(proposed.cx, 16, std::max(16, largest.cx)),
+                std::clamp(proposed.cy, 16, std::max(16, largest.cy))};
+    }
+    const bool leftMoves = edge == win::WMSZ_LEFT || edge == win::WMSZ_TOPLEFT || edge == win::WMSZ_BOTTOMLEFT;
+    const bool topMoves = edge == win::WMSZ_TOP || edge == win::WMSZ_TOPLEFT || edge == win::WMSZ_TOPRIGHT;
+    if (leftMoves) {
+        outer.left = outer.right - size.cx - frame.cx;
+    } else {
+        outer.right = outer.left + size.cx + frame.cx;
+    }
+    if (topMoves) {
+        outer.top = outer.bottom - size.cy - frame.cy;
+    } else {
+        outer.bottom = outer.top + size.cy + frame.cy;
+    }
+}
+
+RECT GetPictureArea() {
+    if (!windowSettings.windowed) return ComputeFullScreenViewRect();
+    const SIZE size = GetScaledWindowSize();
+    const ClientArea& area = windowState.area;
+    if (!area.maximized || !area.scalesWithWindow) return {0, 0, size.cx, size.cy};
+    const int left = (Width(area.maximizedOnScreen) - size.cx) / 2;
+    const int top = (Height(area.maximizedOnScreen) - size.cy) / 2;
+    return {left, top, left + size.cx, top + size.cy};
+}
+
+POINT ScreenToDrawCoordinates(POINT position) {
+    const RECT picture = GetPictureArea(), &client = windowState.area.onScreen;
+    if (IsEmptyRect(picture)) return position;
+    const SIZE screen = GetScreenSizeSetting();
+    const int64_t x = position.x - client.left - picture.left, y = position.y - client.top - picture.top;
+    return {static_cast<int>(x * screen.cx / Width(picture)), static_cast<int>(y * screen.cy / Height(picture))};
+}
+
+POINT DrawToScreenCoordinates(POINT position) {
+    const RECT picture = GetPictureArea(), &client = windowState.area.onScreen;
+    const SIZE screen = GetScreenSizeSetting();
+    return {client.left + picture.left + ToPicture(position.x, screen.cx, Width(picture)),
+            client.top + picture.top + ToPicture(position.y, screen.cy, Height(picture))};
+}
+
+bool IsCursorInClientArea() {
+    POINT cursor;
+    WinApi().GetCursorPos(&cursor);
+    const RECT& area = windowState.area.onScreen;
+    return area.left <= cursor.x && cursor.x < area.right && area.top <= cursor.y && cursor.y < area.bottom;
+}
+
+}  // namespace qz
