@@ -6,6 +6,8 @@
 #include <cstring>
 #include <type_traits>
 
+#include "QzProcessorLoop.h"
+
 namespace qz {
 
 namespace {
@@ -37,34 +39,20 @@ uint32_t MovePixel(const BitMoves& moves, uint32_t pixel) {
 }
 
 template <int outBytes, int inBytes>
-[[gnu::always_inline]] inline void MoveBits(const BitMoves& m, uint8_t* out, const uint8_t* in, int width) {
-    const auto [move0, move1, move2, move3] = m.moves;
-    const uint32_t set = m.set, keyMask = m.keyMask, key = m.key, alpha = m.alpha;
-    for (int x = 0; x < width; ++x) {
-        const uint32_t pixel = Load<inBytes>(in + x * inBytes);
-        uint32_t code = set;
-        code |= (pixel & move0.mask) << move0.left >> move0.right;
-        code |= (pixel & move1.mask) << move1.left >> move1.right;
-        code |= (pixel & move2.mask) << move2.left >> move2.right;
-        code |= (pixel & move3.mask) << move3.left >> move3.right;
-        code |= (pixel & keyMask) == key ? 0 : alpha;
-        Store<outBytes>(out + x * outBytes, code);
-    }
-}
-
-using MoveBitsFunction = void (*)(const BitMoves& moves, uint8_t* out, const uint8_t* in, int width);
-
-template <int outBytes, int inBytes>
-void MoveBitsPlain(const BitMoves& moves, uint8_t* out, const uint8_t* in, int width) {
-    MoveBits<outBytes, inBytes>(moves, out, in, width);
-}
-template <int outBytes, int inBytes>
-__attribute__((target("avx2"))) void MoveBitsAvx2(const BitMoves& moves, uint8_t* out, const uint8_t* in, int width) {
-    MoveBits<outBytes, inBytes>(moves, out, in, width);
-}
-template <int outBytes, int inBytes>
-MoveBitsFunction ChooseMoveBits() {
-    return __builtin_cpu_supports("avx2") ? MoveBitsAvx2<outBytes, inBytes> : MoveBitsPlain<outBytes, inBytes>;
+void MoveBits(const BitMoves& moves, uint8_t* out, const uint8_t* in, int width) {
+    RunLoop([=] {
+        const auto [move0, move1, move2, move3] = moves.moves;
+        for (int x = 0; x < width; ++x) {
+            const uint32_t pixel = Load<inBytes>(in + x * inBytes);
+            uint32_t code = moves.set;
+            code |= (pixel & move0.mask) << move0.left >> move0.right;
+            code |= (pixel & move1.mask) << move1.left >> move1.right;
+            code |= (pixel & move2.mask) << move2.left >> move2.right;
+            code |= (pixel & move3.mask) << move3.left >> move3.right;
+            code |= (pixel & moves.keyMask) == moves.key ? 0 : moves.alpha;
+            Store<outBytes>(out + x * outBytes, code);
+        }
+    });
 }
 
 // Whether the moves only bring whole bytes to other places, without a key.
@@ -114,10 +102,9 @@ void MapIndices(const uint32_t* codes, uint8_t* out, const uint8_t* in, int widt
 }  // namespace
 
 void MoveBitsRow(const BitMoves& moves, uint8_t* out, int outBytes, const uint8_t* in, int inBytes, int width) {
-    static const MoveBitsFunction rows[3][3] = {
-        {ChooseMoveBits<2, 2>(), ChooseMoveBits<2, 3>(), ChooseMoveBits<2, 4>()},
-        {ChooseMoveBits<3, 2>(), ChooseMoveBits<3, 3>(), ChooseMoveBits<3, 4>()},
-        {ChooseMoveBits<4, 2>(), ChooseMoveBits<4, 3>(), ChooseMoveBits<4, 4>()}};
+    constexpr decltype(&MoveBits<2, 2>) rows[3][3] = {{MoveBits<2, 2>, MoveBits<2, 3>, MoveBits<2, 4>},
+                                                      {MoveBits<3, 2>, MoveBits<3, 3>, MoveBits<3, 4>},
+                                                      {MoveBits<4, 2>, MoveBits<4, 3>, MoveBits<4, 4>}};
     int done = 0;
     if (outBytes > 2 && inBytes > 2 && __builtin_cpu_supports("ssse3") && OnlyShuffleBytes(moves)) {
         done = ShuffleBytes(moves, out, outBytes, in, inBytes, width);
