@@ -2,20 +2,27 @@
 
 namespace qz {
 
-// Runs a pixel loop, built for the newest kind of processor that this one is. The loop takes what it needs by value, so
-// that nothing it writes can change that.
+// Each is built for one generation of processors.
 template <class Loop>
-[[gnu::target("arch=x86-64-v4"), gnu::flatten]] void RunLoopOnV4(Loop loop) {
+[[gnu::target("arch=x86-64-v4"), gnu::flatten]] void RunOnV4(Loop loop) {
     loop();
 }
 template <class Loop>
-[[gnu::target("avx2"), gnu::flatten]] void RunLoopOnAvx2(Loop loop) {
+[[gnu::target("arch=x86-64-v3"), gnu::flatten]] void RunOnV3(Loop loop) {
     loop();
 }
+template <class Loop>
+[[gnu::target("arch=x86-64-v2"), gnu::flatten]] void RunOnV2(Loop loop) {
+    loop();
+}
+
+// Runs a pixel loop with the widest registers that the processor has. The loop takes what it needs by value, so that
+// nothing it writes can change that.
 template <class Loop>
 [[gnu::flatten]] void RunLoop(Loop loop) {
-    if (__builtin_cpu_supports("x86-64-v4")) return RunLoopOnV4(loop);
-    if (__builtin_cpu_supports("avx2")) return RunLoopOnAvx2(loop);
+    if (__builtin_cpu_supports("x86-64-v4")) return RunOnV4(loop);
+    if (__builtin_cpu_supports("x86-64-v3")) return RunOnV3(loop);
+    if (__builtin_cpu_supports("x86-64-v2")) return RunOnV2(loop);
     loop();
 }
 
