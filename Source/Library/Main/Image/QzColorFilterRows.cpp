@@ -5,7 +5,7 @@
 #include "QzImageFilter.h"
 #include "QzPixelChange.h"
 
-// The filters whose pixels depend on nothing but the same pixel.
+// The filters that look at one pixel at a time, and at most at its place in another picture.
 namespace qz {
 
 namespace {

@@ -3,6 +3,7 @@
 
 #include "QzBaseImage.h"
 #include "QzPixelAccess.h"
+#include "QzPixelChange.h"
 
 // Expands DXT1 to DXT5 blocks of 4 x 4 pixels.
 namespace qz {
@@ -76,13 +77,8 @@ void DecodeAlpha(BlockFormat format, const uint8_t* data, Block& pixels) {
 // DXT2 and DXT4 store colours multiplied by their alpha.
 void DivideByAlpha(BlockFormat format, Block& pixels) {
     for (auto& pixel : pixels) {
-        const uint32_t alpha = pixel >> 24;
-        if (alpha == 0) {
-            if (format == BlockFormat::Dxt2) pixel = 0;
-            continue;
-        }
-        const auto divide = [&](int shift) { return std::min(255u, (pixel >> shift & 255) * 255 / alpha) << shift; };
-        pixel = alpha << 24 | divide(16) | divide(8) | divide(0);
+        // DXT4 keeps the colours of what can't be seen.
+        if (format == BlockFormat::Dxt2 || pixel >> 24 != 0) pixel = UnpremultiplyPixel(pixel);
     }
 }
 

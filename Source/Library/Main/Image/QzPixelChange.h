@@ -6,7 +6,7 @@
 #include "QzPixelMath.h"
 #include "QzProcessorLoop.h"
 
-// Loops over the pixels of ARGB8 images, as filters write them.
+// Pixels of ARGB8 images, and the loops of filters over them.
 namespace qz {
 
 struct Channels {
@@ -26,9 +26,9 @@ inline uint32_t PremultiplyPixel(uint32_t pixel) {
     return WithChannels(pixel, {MulDiv255(red, alpha), MulDiv255(green, alpha), MulDiv255(blue, alpha)});
 }
 inline uint32_t UnpremultiplyPixel(uint32_t pixel) {
-    const auto& straight = unpremultiplyTable[pixel >> 24];
+    const uint8_t alpha = pixel >> 24;
     const auto [red, green, blue] = ChannelsOf(pixel);
-    return WithChannels(pixel, {straight[red], straight[green], straight[blue]});
+    return WithChannels(pixel, {Unpremultiply(red, alpha), Unpremultiply(green, alpha), Unpremultiply(blue, alpha)});
 }
 
 inline uint32_t* PixelRow(const BaseImage& image, int y) { return reinterpret_cast<uint32_t*>(image.Row(y)); }
