@@ -19,7 +19,8 @@ namespace {
 using qz::BlendMode;
 using Pixels = std::vector<uint32_t>;
 
-constexpr int width = 640, height = 480;
+// Small enough for the caches: the drawing is measured, not the memory.
+constexpr int width = 320, height = 240;
 
 struct Size {
     int width, height;
@@ -132,8 +133,8 @@ const Copy copies[] = {
     {.name = "AlphaCopy"},
     {.name = "AlphaCopyAt254", .mode = BlendMode::Alpha, .strength = 254},
     {.name = "AddedCopy", .mode = BlendMode::Add},
-    {.name = "EnlargedCopy", .alpha = false, .size = {960, 720}},
-    {.name = "ReducedCopy", .alpha = false, .size = {480, 360}},
+    {.name = "EnlargedCopy", .alpha = false, .size = {480, 360}},
+    {.name = "ReducedCopy", .alpha = false, .size = {240, 180}},
 };
 
 const bool registered = [] {
