@@ -40,7 +40,6 @@ int GetDrawTargetPixel(int x, int y);  // as the target stores it; -1 outside
 int CopyDrawTargetToBaseImage(int x1, int y1, int x2, int y2, BaseImage& image, int x = 0, int y = 0);
 
 // After the device was lost.
-bool HasGraphRestoreHandler();
 int RunGraphRestoreHandler();  // the one that is installed, and then the fonts
 int RestoreGraphicsDevice();
 

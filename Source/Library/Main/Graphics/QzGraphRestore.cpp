@@ -71,7 +71,6 @@ int InstallGraphRestoreHandler(int (*handler)()) {
     return 0;
 }
 
-bool HasGraphRestoreHandler() { return restoreHandler != nullptr; }
 int RunGraphRestoreHandler() { return restoreHandler ? restoreHandler() : RestoreAllGraphs(); }
 int RestoreGraphicsDevice() { return backEnd->RestoreDevice(); }
 

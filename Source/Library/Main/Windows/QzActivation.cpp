@@ -1,6 +1,5 @@
 #include "QzGraph.h"
 #include "QzGraphicsBackEnd.h"
-#include "QzLog.h"
 #include "QzNeighbours.h"
 #include "QzWindowState.h"
 
@@ -37,49 +36,36 @@ void Activate() {
 }
 
 // A display mode of the game's own is given back, and the window goes out of the way.
-int LeaveFittedFullScreen() {
+void LeaveFittedFullScreen() {
     backEnd->ReleaseDeviceObjects();
     WinChangeDisplaySettings(nullptr, 0);
     WinApi().ShowWindow(windowState.window, win::SW_MINIMIZE);
     EnableDesktopComposition(true);
-    if (!HasGraphRestoreHandler()) {
-        AddLogTextUtf16(u"復元関数が登録されていないため終了します\n");
-        PostWindowClose();
-        return -1;
-    }
     PauseSoundAndMovies(true);
-    return 0;
 }
 
-int Deactivate() {
+void Deactivate() {
     if (IsFittedFullScreen()) return LeaveFittedFullScreen();
     if (!windowSettings.runInBackground) PauseSoundAndMovies(true);
     ReacquireInputDevices();
     if (!windowSettings.windowed) SetTopmost(win::HWND_NOTOPMOST);
-    return 0;
 }
 
 }  // namespace
 
-int HandleActivation(win::WPARAM newState) {
+void HandleActivation(win::WPARAM newState) {
     WindowState& state = windowState;
     if (state.creating) {
         state.active = win::LOWORD(newState) != 0;
-        return 0;
+        return;
     }
     const bool active = newState != 0 && newState <= 0xFFFF;
-    if (active == state.active) return 0;
+    if (active == state.active) return;
     state.active = active;
     state.handlingActivation = true;
-    int result = 0;
-    if (active) {
-        Activate();
-    } else {
-        result = Deactivate();
-    }
-    if (result == 0) RefreshJoypadVibration();
+    active ? Activate() : Deactivate();
+    RefreshJoypadVibration();
     state.handlingActivation = false;
-    return result;
 }
 
 void StockActivationMessage(win::WPARAM state) {

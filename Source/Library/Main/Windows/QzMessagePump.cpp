@@ -47,16 +47,11 @@ void RunSoundSteps() {
 
 // What goes on while the program stands still.
 void RunIdleWork() {
-    WinApi().Sleep(1);
-    if (windowState.delayedPaint && MillisecondsBetween(*windowState.delayedPaint, GetMillisecondCount()) > 64) {
-        windowState.delayedPaint.reset();
-        PresentBackScreen();
-    }
     TickLibMemory();
     RunSoundSteps();
     backEnd->ReleaseIdleDeviceObjects();
     ServeMainThreadRequests();
-    WinApi().Sleep(1);
+    WinApi().Sleep(2);
 }
 
 void HandleMessages() {

@@ -2,7 +2,6 @@
 #include <iterator>
 
 #include "QzLog.h"
-#include "QzMask.h"
 #include "QzNeighbours.h"
 #include "QzWindowState.h"
 
@@ -68,16 +67,6 @@ void HandleTouch(win::UINT count, win::HTOUCHINPUT report) {
     WinApi().CloseTouchInputHandle(report);
 }
 
-void HandleMove() {
-    if (IsFittedFullScreen() || windowState.area.changingMode) return;
-    ReadClientArea();
-    if (GetDrawTarget() == frontScreen) {
-        const bool masked = GetUseMaskScreenFlag();
-        EnableMaskScreen(false);
-        EnableMaskScreen(masked);
-    }
-}
-
 void FillBackground(win::HDC context, const RECT& area) {
     const ColorRGBA& color = drawState.background;
     win::HBRUSH brush = WinApi().CreateSolidBrush(win::RGB(color.red, color.green, color.blue));
@@ -86,27 +75,13 @@ void FillBackground(win::HDC context, const RECT& area) {
 }
 
 void HandlePaint(win::HWND window) {
-    WindowState& state = windowState;
     win::PAINTSTRUCT paint;
     const win::HDC context = WinApi().BeginPaint(window, &paint);
-    if (!IsFittedFullScreen()) {
-        state.painting = true;
-        if (!IsLibraryStarted()) {
-            FillBackground(context, paint.rcPaint);
-        } else if (GetDrawTarget() == backScreen) {
-            RECT client;
-            WinApi().GetClientRect(window, &client);
-            const int now = GetMillisecondCount();
-            const bool whole = paint.rcPaint == client;
-            // Parts come in bursts while another window moves across this one: they are painted together.
-            const bool due = state.delayedPaint && MillisecondsBetween(*state.delayedPaint, now) > 64;
-            if (whole || due) {
-                const VSyncPause pause;
-                PresentBackScreen();
-            }
-            if (!whole && (due || !state.delayedPaint)) state.delayedPaint = now;
-        }
-        state.painting = false;
+    if (!IsLibraryStarted()) {
+        FillBackground(context, paint.rcPaint);
+    } else if (GetDrawTarget() == backScreen && !IsFittedFullScreen()) {
+        const VSyncPause pause;
+        PresentBackScreen();
     }
     WinApi().EndPaint(window, &paint);
 }
@@ -167,7 +142,7 @@ win::LRESULT MainWindowProc(win::HWND window, win::UINT message, win::WPARAM wPa
             HandleDestroy();
             break;
         case win::WM_MOVE:
-            HandleMove();
+            if (!IsFittedFullScreen() && !windowState.area.changingMode) ReadClientArea();
             break;
         case win::WM_SIZE:
             HandleSizeMessage(wParam);

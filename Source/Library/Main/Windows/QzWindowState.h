@@ -46,8 +46,6 @@ struct WindowState {
     MouseWheel wheel;
     bool inModalLoop = false;  // the player moves the window or uses its menu
     bool handlingActivation = false;
-    bool painting = false;
-    std::optional<int> delayedPaint;  // when a part of the window last asked to be painted
 
     std::deque<win::WPARAM> activations;  // changes that came while messages were handed out
     bool pumping = false;
@@ -76,9 +74,8 @@ void HandleSizingMessage(win::WPARAM edge, RECT& outer);
 void ApplyCursorRule();   // hides or shows the cursor where it is now
 int PostCursorMessage();  // the same, once the messages before it are handled
 
-// `state`: 0 for an inactive window, up to 0xFFFF for an active one, above for a minimised one. -1 when the program
-// closes because it could not come back.
-int HandleActivation(win::WPARAM state);
+// `state`: 0 for an inactive window, up to 0xFFFF for an active one, above for a minimised one.
+void HandleActivation(win::WPARAM state);
 void StockActivationMessage(win::WPARAM state);  // the same, but never while messages are handed out
 int PostWindowClose();                           // once
 
