@@ -75,7 +75,8 @@ void Arrange(const Window& window) {
     }
     SDL_SetWindowBordered(native, static_cast<SDL_bool>(window.Has(WS_CAPTION)));
     SDL_SetWindowResizable(native, static_cast<SDL_bool>(window.Has(WS_THICKFRAME) || window.Has(WS_MAXIMIZEBOX)));
-    SDL_SetWindowAlwaysOnTop(native, static_cast<SDL_bool>((window.extendedStyle & WS_EX_TOPMOST) != 0));
+    // In full screen the desktop keeps it on top as long as it has the focus, and not longer.
+    SDL_SetWindowAlwaysOnTop(native, static_cast<SDL_bool>(!covered && (window.extendedStyle & WS_EX_TOPMOST) != 0));
     const SIZE size = SizeOf(wanted);
     const RECT windowed = RealClient(window);
     if (size != SizeOf(windowed)) SDL_SetWindowSize(native, std::max(size.cx, 1), std::max(size.cy, 1));

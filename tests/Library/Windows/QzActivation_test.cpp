@@ -1,7 +1,6 @@
 #include <SDL.h>
 
-#include <atomic>
-#include <thread>
+#include <functional>
 
 #include "LibraryTest.h"
 #include "QzWindowState.h"
@@ -18,48 +17,44 @@ protected:
         event.window.event = static_cast<Uint8>(kind);
         SDL_PushEvent(&event);
     }
+    static void Leave() { PushEvent(SDL_WINDOWEVENT_FOCUS_LOST); }
+    static void ComeBack() { PushEvent(SDL_WINDOWEVENT_FOCUS_GAINED); }
 
-    static void Leave() {
-        PushEvent(SDL_WINDOWEVENT_FOCUS_LOST);
-        PumpWindowMessages();
-    }
-
-    // Whether the program stood still until the player came back to it, or did something else to the window.
-    template <class Work>
-    static bool Waits(Work work, SDL_WindowEventID comingBack = SDL_WINDOWEVENT_FOCUS_GAINED) {
-        std::atomic back = false;
-        std::thread player([&] {
-            std::this_thread::sleep_for(std::chrono::milliseconds(50));
-            back = true;
-            PushEvent(comingBack);
-        });
+    // Whether the program stood still until the player did something about it.
+    static bool Waits(const std::function<void()>& work, const std::function<void()>& act = ComeBack) {
+        static std::function<void()> actLater;
+        actLater = act;
+        constexpr int afterSomeTime = 1000;
+        WinApi().SetTimer(GetMainWindowHandle(), 1, afterSomeTime,
+                          [](win::HWND window, win::UINT, uintptr_t, win::DWORD) {
+                              WinApi().KillTimer(window, 1);
+                              std::exchange(actLater, nullptr)();
+                          });
         work();
-        const bool waited = back;
-        player.join();
-        PumpWindowMessages();
-        return waited;
+        WinApi().KillTimer(GetMainWindowHandle(), 1);
+        return !actLater;
     }
 };
 
+void Pump() { EXPECT_EQ(PumpWindowMessages(), 0); }
+void Draw() { EXPECT_EQ(DrawRectangle(0, 0, 9, 9, 0, true), 0); }
+
 TEST_F(ActivationTest, StandsStillWhileTheWindowIsInactive) {
     ASSERT_EQ(InitializeLibrary(), 0);
-    const auto pump = [] { EXPECT_EQ(PumpWindowMessages(), 0); };
-    const auto draw = [] { DrawRectangle(0, 0, 9, 9, 0, true); };
-    EXPECT_FALSE(Waits(pump));
-    EXPECT_FALSE(Waits(draw));
+    EXPECT_FALSE(Waits(Pump));
     Leave();
-    EXPECT_TRUE(Waits(pump));
+    EXPECT_TRUE(Waits(Pump));
     EXPECT_TRUE(IsWindowActive());
-    Leave();
-    EXPECT_TRUE(Waits(draw));
-
     PushEvent(SDL_WINDOWEVENT_MINIMIZED);
-    EXPECT_TRUE(Waits(pump, SDL_WINDOWEVENT_RESTORED));
+    EXPECT_TRUE(Waits(Pump, [] { PushEvent(SDL_WINDOWEVENT_RESTORED); }));
 
     SetRunInBackgroundFlag(true);
     Leave();
-    EXPECT_FALSE(Waits(pump));
-    EXPECT_FALSE(Waits(draw));
+    EXPECT_FALSE(Waits(Pump));
+    EXPECT_FALSE(Waits(Draw));
+    EXPECT_FALSE(IsWindowActive());
+    SetRunInBackgroundFlag(false);
+    EXPECT_TRUE(Waits(Draw));
 }
 
 TEST_F(ActivationTest, ComesBackAlsoToWhatAMessageLedTo) {
@@ -67,17 +62,17 @@ TEST_F(ActivationTest, ComesBackAlsoToWhatAMessageLedTo) {
     SetWindowMessageHook([](win::HWND, unsigned message, win::WPARAM, win::LPARAM) -> std::optional<win::LRESULT> {
         if (message != win::WM_COMMAND) return std::nullopt;
         Leave();
-        DrawRectangle(0, 0, 9, 9, 0, true);
+        Pump();
         return 0;
     });
     WinPostMessage(GetMainWindowHandle(), win::WM_COMMAND, 0, 0);
-    EXPECT_TRUE(Waits([] { PumpWindowMessages(); }));
+    EXPECT_TRUE(Waits(Pump));
 }
 
 TEST_F(ActivationTest, CanBeClosedWhileItIsInactive) {
     ASSERT_EQ(InitializeLibrary(), 0);
     Leave();
-    EXPECT_TRUE(Waits([] { EXPECT_EQ(PumpWindowMessages(), -1); }, SDL_WINDOWEVENT_CLOSE));
+    EXPECT_TRUE(Waits([] { EXPECT_EQ(PumpWindowMessages(), -1); }, [] { PushEvent(SDL_WINDOWEVENT_CLOSE); }));
     EXPECT_TRUE(IsWindowCloseRequested());
     EXPECT_EQ(TerminateLibrary(), 0);
 
@@ -101,14 +96,15 @@ TEST_F(ActivationTest, GivesTheDisplayBackWhileFullScreenIsInactive) {
     ChangeWindowMode(false);
     SetFullScreenFitMode(FullScreenFit::Exact);
     ASSERT_EQ(InitializeLibrary(), 0);
-    const auto displayWidth = [] { return WinApi().GetSystemMetrics(win::SM_CXSCREEN); };
+    static const auto displayWidth = [] { return WinApi().GetSystemMetrics(win::SM_CXSCREEN); };
     EXPECT_EQ(displayWidth(), 640);
     Leave();
-    EXPECT_TRUE(GetClientArea().minimized);
-    EXPECT_EQ(displayWidth(), 1920);
-    PushEvent(SDL_WINDOWEVENT_RESTORED);
-    PushEvent(SDL_WINDOWEVENT_FOCUS_GAINED);
-    EXPECT_EQ(PumpWindowMessages(), 0);
+    EXPECT_TRUE(Waits(Pump, [] {
+        EXPECT_TRUE(GetClientArea().minimized);
+        EXPECT_EQ(displayWidth(), 1920);
+        PushEvent(SDL_WINDOWEVENT_RESTORED);
+        ComeBack();
+    }));
     EXPECT_EQ(displayWidth(), 640);
     EXPECT_EQ(TerminateLibrary(), 0);
     EXPECT_EQ(displayWidth(), 1920);

@@ -54,24 +54,26 @@ void RunIdleWork() {
     WinApi().Sleep(2);
 }
 
+// Once no message is left, so that devices and sounds never change in the middle of one.
+void HandleDelayedActivations() {
+    while (!windowState.closePosted && !windowState.activations.empty()) {
+        const win::WPARAM state = windowState.activations.front();
+        windowState.activations.pop_front();
+        HandleActivation(state);
+    }
+}
+
 void HandleMessages() {
     WindowState& state = windowState;
     const bool onWindowThread = WinApi().GetCurrentThreadId() == state.thread;
     // While the library ends, an inactive window must not hold it up.
     for (int passes = 0; !state.closed; ++passes) {
         const bool any = HandleWaitingMessages();
-        const bool waits = IsInactive() && !state.closePosted && state.activations.empty();
-        if (IsInactive()) RunIdleWork();
+        HandleDelayedActivations();
+        const bool waits = IsInactive() && !state.closePosted;
+        if (waits) RunIdleWork();
         if (!onWindowThread || (!any && !waits)) break;
         if ((IsLibraryEnding() || state.closeRequested) && passes >= 9) break;
-    }
-}
-
-void HandleDelayedActivations() {
-    while (!windowState.closePosted && !windowState.activations.empty()) {
-        const win::WPARAM state = windowState.activations.front();
-        windowState.activations.pop_front();
-        HandleActivation(state);
     }
 }
 
@@ -88,7 +90,6 @@ int PumpWindowMessagesUnlocked() {
     if (state.window) {
         const bool wasPumping = std::exchange(state.pumping, true);  // a message may lead to another pump
         HandleMessages();
-        HandleDelayedActivations();
         RunSoundSteps();
         backEnd->ReleaseIdleDeviceObjects();
         if (!state.closed) ServeMainThreadRequests();
