@@ -2,8 +2,8 @@
 
 namespace {
 
-// Feet apart, together, apart the other way, together.
-const Canvas legs[] = {
+// Apart, together, and apart the other way.
+const Canvas feet[] = {
     Canvas(R"(
  bb  bb
 bb   bb
@@ -18,11 +18,6 @@ kk   kk
  bb  bb
  bb   bb
  kkk  kkk
-)"),
-    Canvas(R"(
-  bbbb
-   bb
-   kkk
 )"),
 };
 
@@ -119,9 +114,7 @@ bb      bBB#BB
 )"),
 };
 
-const Canvas cat[] = {
-    Canvas(R"(
-
+const Canvas cat(R"(
    p   p
    pppppp
    pjpjpp
@@ -134,23 +127,7 @@ const Canvas cat[] = {
  p
  p
   p
-)"),
-    Canvas(R"(
-
-   p   p
-   pppppp
-   pppppp
-   ppfppp
-   pppp
-   piipp
-  ppiipp
-  pppppp
-  pppppp
-  p
-   p
-  p
-)"),
-};
+)");
 
 Canvas Framed(const Canvas& figure) {
     Canvas framed(figure.Width() + 2, figure.Height() + 2);
@@ -159,15 +136,21 @@ Canvas Framed(const Canvas& figure) {
     return framed;
 }
 
-std::vector<Canvas> Walk(const Canvas& body, int legsX) {
+std::vector<Canvas> Walk(const Canvas& body, int feetX) {
     std::vector<Canvas> steps;
-    for (int step = 0; step < 4; ++step) {
+    for (const int step : {0, 1, 2, 1}) {
         Canvas figure(16, 19);
-        figure.Stamp(legsX - 1, 16, legs[step]);
+        figure.Stamp(feetX, 16, feet[step]);
         figure.Stamp(0, 17 - body.Height() - step % 2, body);
         steps.push_back(Framed(figure));
     }
     return steps;
+}
+
+std::vector<Canvas> Blink(const Canvas& face) {
+    Canvas closed = face;
+    for (const int x : {4, 6}) closed.Put(x, 2, ink::darkSlate);
+    return {Framed(face), Framed(closed)};
 }
 
 }  // namespace
@@ -175,15 +158,15 @@ std::vector<Canvas> Walk(const Canvas& body, int legsX) {
 std::vector<Canvas> PaintFigure(Figure figure) {
     switch (figure) {
         case Figure::Traveller:
-            return Walk(traveller, 2);
+            return Walk(traveller, 1);
         case Figure::Girl:
-            return Walk(girl, 2);
+            return Walk(girl, 1);
         case Figure::Elder:
-            return Walk(elder, 1);
+            return Walk(elder, 0);
         case Figure::Dog:
             return {Framed(dog[0]), Framed(dog[1])};
         case Figure::Cat:
-            return {Framed(cat[0]), Framed(cat[1])};
+            return Blink(cat);
         case Figure::Fisher:
             return {Framed(fisher)};
     }

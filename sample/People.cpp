@@ -24,7 +24,7 @@ People::People()
 
 void People::Draw(const Moment& now) const {
     DrawFisher(now);
-    cat_[now.Round(30) < 0.06].Show(now, 108, 180);
+    cat_[now.Round(30) < 0.06].Show(now, 108, 181);
     for (const Walker& walker : walkers_) DrawWalker(now, walker);
 }
 
