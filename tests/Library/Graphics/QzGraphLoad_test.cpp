@@ -160,20 +160,28 @@ TEST_F(GraphLoadTest, CapturesOfTheScreenOutliveIt) {
 
 TEST_F(GraphLoadTest, ALostDeviceGetsEachImageAgain) {
     SaveGraphAsPng(MakeTwoColors(), 0, 0, 16, 8, "a.png");
+    SaveGraphAsPng(MakeTwoColors(), 0, 0, 8, 8, "half.png");
     DeleteAllGraphHandles();
     RecordingBackEnd device;
     graphicsSystem.device.maximumTextureSize = 1024;
     const int graph = LoadGraphFile("a.png");
-    CreateDerivedGraph(0, 0, 8, 8, graph);
+    const int half = CreateDerivedGraph(8, 0, 8, 8, graph);
     LoadGraphFile("a.png");
     MakeEmptyGraph(4, 4);
+    BaseImage picture;
+    CreateBaseImageARGB8(4, 4, picture);
+    EXPECT_EQ(TransferBitmapToGraph(picture, 6, 0, half), 0);  // half of it is cut off
+    EXPECT_EQ(ReloadGraphFile("half.png", half), 0);           // hides it
+    EXPECT_EQ(TransferBitmapToGraph(picture, -1, 0, half), 0);
     device.Calls();
 
     RunGraphRestoreHandler();
-    EXPECT_THAT(device.Calls(), ElementsAre("UploadImage 16 x 8", "UploadImage 16 x 8"));
+    EXPECT_THAT(device.Calls(), ElementsAre("UploadImage 16 x 8 at 0, 0", "UploadImage 8 x 8 at 8, 0",
+                                            "UploadImage 3 x 4 at 8, 0", "UploadImage 16 x 8 at 0, 0"));
     std::filesystem::remove("a.png");
+    std::filesystem::remove("half.png");
     RunGraphRestoreHandler();
-    EXPECT_THAT(device.Calls(), ElementsAre());
+    EXPECT_THAT(device.Calls(), ElementsAre("UploadImage 3 x 4 at 8, 0"));
     DeleteAllGraphHandles();
 }
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "RecordingBackEnd.h"
 #include "SoftwareScreen.h"
@@ -46,6 +47,41 @@ TEST(GraphicsDraw, TellsWhatCannotBeDrawn) {
     EXPECT_EQ(GetDrawTargetPixel(5, 6) & 0xFFFFFF, 0);
 }
 
+TEST(GraphicsDraw, TilesLeaveNoGaps) {
+    const SoftwareScreen screen(64, 48);
+    const int tile = MakeEmptyGraph(8, 4), stripe = MakeEmptyGraph(1, 30);
+    for (const int graph : {tile, stripe}) FillGraphColor(graph, 255, 255, 255, 255);
+    for (const int graph : {tile, stripe}) {
+        for (int degrees = 0; degrees < 360; degrees += 15) {
+            ClearDrawTarget();
+            FillRectWithTiledGraph(3, 5, 60, 40, degrees, -degrees, 0.9, degrees * std::numbers::pi / 180, graph, true);
+            int drawn = 0;
+            for (int y = 0; y < 48; ++y) {
+                for (int x = 0; x < 64; ++x) drawn += (GetDrawTargetPixel(x, y) & 0xFFFFFF) != 0;
+            }
+            EXPECT_EQ(drawn, 57 * 35) << degrees;
+        }
+    }
+}
+
+// A graph that begins to turn must not jump.
+TEST(GraphicsDraw, TurnedGraphsStayInPlace) {
+    const SoftwareScreen screen(64, 48);
+    const int graph = MakeEmptyGraph(8, 6);
+    FillGraphColor(graph, 255, 255, 255, 255);
+    for (const double scale : {1.0, 2.0}) {
+        for (const double angle : {0.0, 1e-4}) {
+            ClearDrawTarget();
+            DrawGraphRotatedEx(30, 20, 4, 3, scale, scale, angle, graph, true);
+            const int left = 30 - static_cast<int>(4 * scale), top = 20 - static_cast<int>(3 * scale);
+            EXPECT_EQ(GetDrawTargetPixel(left, 20) & 0xFF, 255) << scale << " " << angle;
+            EXPECT_EQ(GetDrawTargetPixel(left - 1, 20) & 0xFF, 0) << scale << " " << angle;
+            EXPECT_EQ(GetDrawTargetPixel(30, top) & 0xFF, 255) << scale << " " << angle;
+            EXPECT_EQ(GetDrawTargetPixel(30, top - 1) & 0xFF, 0) << scale << " " << angle;
+        }
+    }
+}
+
 // Positions and sizes come from games.
 TEST(GraphicsDraw, SurvivesEveryNumber) {
     const SoftwareScreen screen(64, 48);
@@ -59,6 +95,7 @@ TEST(GraphicsDraw, SurvivesEveryNumber) {
             DrawGraphMirrored(a, b, graph, true, true, true);
             DrawGraphStretched(a, b, 20, 20, graph, true);
             DrawGraphPart(a, 0, b, 0, 8, 8, graph, true, true);
+            DrawGraphRotatedEx(a, a, b, b, 1, 1, 0, graph, true);
             DrawLineSegment(a, 5, b, 40, 1);
             DrawLineSegment(a, 5, 9, b, 1, 4);
             DrawRectangle(a, a, b, b, 1, false);

@@ -18,9 +18,10 @@ public:
 
     qz::GraphicsApi Api() const override { return qz::GraphicsApi::Direct3D11; }
     bool IsDeviceCreated() const override { return true; }
-    int UploadImage(qz::GraphSource&, int, int, const qz::BaseImage& image, const qz::BaseImage*, const qz::RECT&,
+    int UploadImage(qz::GraphSource&, int x, int y, const qz::BaseImage&, const qz::BaseImage*, const qz::RECT& area,
                     bool) override {
-        return Note("UploadImage " + std::to_string(image.width) + " x " + std::to_string(image.height));
+        return Note("UploadImage " + std::to_string(area.right - area.left) + " x " +
+                    std::to_string(area.bottom - area.top) + " at " + std::to_string(x) + ", " + std::to_string(y));
     }
     int DrawGraph(int, int, const qz::DrawnGraph&) override { return Note("DrawGraph" + Blending()); }
     int FillBox(const qz::RECT&, uint32_t) override { return Note("FillBox" + Blending()); }

@@ -20,6 +20,7 @@ bool IsImeComposing() { return false; }
 
 int InitializeFontSystem() { return 0; }
 int EndFontSystem() { return 0; }
+int RebuildAllFontHandles() { return 0; }
 
 int InitializeSoundDecoders() { return 0; }
 int TerminateSoundDecoders() { return 0; }

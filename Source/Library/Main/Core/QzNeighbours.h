@@ -33,6 +33,7 @@ bool IsImeComposing();
 // Fonts.
 int InitializeFontSystem();
 int EndFontSystem();
+int RebuildAllFontHandles();  // after the graphics device was lost
 
 // Sound.
 int InitializeSoundDecoders();

@@ -19,4 +19,10 @@ inline void ClipRectToBounds(RECT& rect, const RECT& bounds) {
 
 inline bool IsEmptyRect(const RECT& rect) { return rect.left >= rect.right || rect.top >= rect.bottom; }
 
+// False for an empty rectangle too.
+inline bool IsWithin(const RECT& rect, const RECT& bounds) {
+    return !IsEmptyRect(rect) && rect.left >= bounds.left && rect.top >= bounds.top && rect.right <= bounds.right &&
+           rect.bottom <= bounds.bottom;
+}
+
 }  // namespace qz

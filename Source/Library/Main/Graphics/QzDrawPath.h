@@ -67,6 +67,8 @@ int DrawGraphWith(int graph, bool transparent, Bounds bounds, Draw draw) {
     return DrawInBracket([&] { return bounds(*record); }, [&] { return draw(drawn); });
 }
 
+int DrawRotatedGraph(PointF center, double scale, double angle, int graph, bool transparent, bool mirrorX, bool mirrorY,
+                    bool alignToPixels);
 int DrawGraphOnQuad(const QuadF& corners, int graph, bool transparent, bool wholePixels);
 
 }  // namespace qz

@@ -12,8 +12,7 @@ bool isLocked = false;
 int LockDrawTargetPixels(const RECT& area, BaseImage& view, const RenderTarget* target) {
     const RenderTarget& locked = target ? *target : drawState.targets[0];
     const auto size = FindTargetSize(locked);
-    if (!size || IsEmptyRect(area) || area.left < 0 || area.top < 0 || area.right > size->cx ||
-        area.bottom > size->cy || backEnd->LockDrawTarget(locked, area, view) < 0) {
+    if (!size || !IsWithin(area, {0, 0, size->cx, size->cy}) || backEnd->LockDrawTarget(locked, area, view) < 0) {
         return -1;
     }
     isLocked = true;

@@ -13,18 +13,7 @@ namespace qz {
 
 namespace {
 
-GraphReloadData DescribeSource(const ImageSource& source, const ImageSource* alphaSource,
-                               const GraphCreateSettings& settings) {
-    GraphReloadData data{.loadAlphaFile = settings.loadAlphaFile,
-                         .colorKeyTransparency = settings.colorKeyTransparency};
-    if (source.fromMemory) {
-        data.bytes.assign(source.memory.begin(), source.memory.end());
-        if (alphaSource) data.alphaBytes.assign(alphaSource->memory.begin(), alphaSource->memory.end());
-    } else {
-        data.fileName = MakeFullPath(source.fileName);
-    }
-    return data;
-}
+PicturePlace WholeOf(const BaseImage& image) { return {{0, 0, image.width, image.height}}; }
 
 int LoadGraph(const ImageSource& source, const ImageSource* alphaSource, const GraphCreateSettings& settings) {
     if (!graphicsSystem.running) return -1;
@@ -37,7 +26,8 @@ int LoadGraph(const ImageSource& source, const ImageSource* alphaSource, const G
         return MakeGraphFromMovie(source);
     }
     const int graph = MakeGraphFromPicture(settings, picture.image, picture.Alpha());
-    if (graph >= 0) KeepReloadData(graph, DescribeSource(source, alphaSource, settings));
+    if (graph < 0) return -1;
+    KeepPictureSource(*LookupGraph(graph)->source, WholeOf(picture.image), source, alphaSource, settings);
     return graph;
 }
 
@@ -48,11 +38,11 @@ int ReloadGraph(const ImageSource& source, const ImageSource* alphaSource, int g
     if (!record || LoadGraphPicture(source, alphaSource, newGraphSettings.loadAlphaFile, picture) < 0) return -1;
     const BaseImage& image = picture.image;
     if (image.width != record->width || image.height != record->height) return -1;
-    if (TransferBaseImageToGraph({0, 0, image.width, image.height}, 0, 0, graph, image, picture.Alpha(),
-                                 newGraphSettings.colorKeyTransparency) < 0) {
+    const PicturePlace place{{0, 0, image.width, image.height}, record->x, record->y};
+    if (TransferToImage(*record->source, place, image, picture.Alpha(), newGraphSettings.colorKeyTransparency) < 0) {
         return -1;
     }
-    KeepReloadData(graph, DescribeSource(source, alphaSource, newGraphSettings));
+    KeepPictureSource(*record->source, place, source, alphaSource, newGraphSettings);
     return 0;
 }
 
@@ -87,7 +77,7 @@ int MakeGraphFromPicture(const GraphCreateSettings& settings, const BaseImage& i
     taken.palette = CanKeepPalette(settings, image, alphaImage);
     taken.block = image.format.block;
     taken.cubeMap = image.cubeFaces == 6;
-    taken.mipLevels = std::max(image.mipLevels, 1);
+    if (image.mipLevels > 0) taken.mipLevels = image.mipLevels;
     if (image.format.channelCount > 0) {
         taken.channelCount = image.format.channelCount;
         taken.channelBits = image.format.channelBits;
@@ -95,17 +85,12 @@ int MakeGraphFromPicture(const GraphCreateSettings& settings, const BaseImage& i
     }
     const int graph = MakeGraphWithSettings(taken, image.width, image.height);
     if (graph < 0) return -1;
-    if (TransferToImage(*LookupGraph(graph)->source, {0, 0, image.width, image.height}, 0, 0, image, alphaImage,
-                        settings.colorKeyTransparency) < 0) {
+    if (TransferToImage(*LookupGraph(graph)->source, WholeOf(image), image, alphaImage, settings.colorKeyTransparency) <
+        0) {
         ReleaseHandle(graph);
         return -1;
     }
     return graph;
-}
-
-void KeepReloadData(int graph, GraphReloadData data) {
-    GraphSource& source = *LookupGraph(graph)->source;
-    if (source.format.isTexture) source.reloadData = std::make_shared<const GraphReloadData>(std::move(data));
 }
 
 int LoadGraphFile(const char* path) { return LoadGraph(NarrowToWide(path), nullptr, newGraphSettings); }
@@ -114,7 +99,6 @@ int ReloadGraphFile(const char* path, int graph) { return ReloadGraph(NarrowToWi
 int LoadBlendImageGraph(const char* path) {
     GraphCreateSettings settings = newGraphSettings;
     settings.blendImage = true;
-    settings.loadAlphaFile = false;
     return LoadGraph(NarrowToWide(path), nullptr, settings);
 }
 

@@ -16,16 +16,21 @@ struct GraphPicture {
     const BaseImage* Alpha() const { return alphaImage.pixels ? &alphaImage : nullptr; }
 };
 
-// From where the picture of an image can be had again when the device was lost: a file, the bytes of one, or the
-// picture itself.
-struct GraphReloadData {
+// Which part of a picture lies where in an image. It must be within both.
+struct PicturePlace {
+    RECT area;  // of the picture
+    int x = 0, y = 0;
+};
+
+// From where a picture can be had again when the device was lost: a file, the bytes of one, or the picture itself.
+struct KeptPicture {
     std::u16string fileName{};
     std::vector<uint8_t> bytes{}, alphaBytes{};
     GraphPicture picture{};
 
     bool loadAlphaFile = false;
     bool colorKeyTransparency = false;
-    int x = 0, y = 0;  // of the picture in the image
+    PicturePlace place{};
 };
 
 // `alphaSource` may be null. 0 or -1.
@@ -38,11 +43,14 @@ int MakeGraphFromPicture(const GraphCreateSettings& settings, const BaseImage& i
 // A graph that shows the frames of a movie, or -1.
 int MakeGraphFromMovie(const ImageSource& source);
 
-// Puts a rectangle of a picture at (x, y) of an image; it must lie within both. 0 or -1.
-int TransferToImage(GraphSource& destination, const RECT& area, int x, int y, const BaseImage& image,
+// 0 or -1.
+int TransferToImage(GraphSource& destination, const PicturePlace& place, const BaseImage& image,
                     const BaseImage* alphaImage, bool colorKeyTransparency);
 
-// Software never loses its images, so it keeps nothing.
-void KeepReloadData(int graph, GraphReloadData data);
+// After a transfer. Software never loses its images, so it keeps nothing.
+void KeepPictureSource(GraphSource& destination, const PicturePlace& place, const ImageSource& source,
+                       const ImageSource* alphaSource, const GraphCreateSettings& settings);
+int KeepPicture(GraphSource& destination, const PicturePlace& place, const BaseImage& image,
+                bool colorKeyTransparency);  // a copy of it; 0 or -1
 
 }  // namespace qz

@@ -13,10 +13,6 @@ namespace qz {
 
 namespace {
 
-bool Contains(const SIZE& size, const RECT& area) {
-    return !IsEmptyRect(area) && area.left >= 0 && area.top >= 0 && area.right <= size.cx && area.bottom <= size.cy;
-}
-
 // Whether the rectangle still lies within an image of that size when its corner comes to (x, y).
 bool Fits(const RECT& area, int x, int y, int width, int height) {
     return x >= 0 && y >= 0 && int64_t{x} + area.right - area.left <= width &&
@@ -27,9 +23,23 @@ bool CoversItsImage(const GraphRecord& graph) {
     return graph.width == graph.source->width && graph.height == graph.source->height;
 }
 
+// Where a rectangle of a picture ends up that is put at (x, y) of a graph. What lies before the graph's corner or
+// beyond its edges stays out, so the area may become empty.
+PicturePlace FindPlace(const GraphRecord& graph, const RECT& area, int x, int y, const BaseImage& image) {
+    PicturePlace place{area};
+    ClipRectToBounds(place.area, {0, 0, image.width, image.height});
+    const int64_t moveX = int64_t{x} - area.left, moveY = int64_t{y} - area.top;
+    const auto limit = [](int64_t edge, int size) { return static_cast<int>(std::clamp<int64_t>(edge, 0, size)); };
+    ClipRectToBounds(place.area, {limit(-moveX, image.width), limit(-moveY, image.height),
+                                  limit(graph.width - moveX, image.width), limit(graph.height - moveY, image.height)});
+    place.x = static_cast<int>(graph.x + place.area.left + moveX);
+    place.y = static_cast<int>(graph.y + place.area.top + moveY);
+    return place;
+}
+
 }  // namespace
 
-int TransferToImage(GraphSource& destination, const RECT& area, int x, int y, const BaseImage& image,
+int TransferToImage(GraphSource& destination, const PicturePlace& place, const BaseImage& image,
                     const BaseImage* alphaImage, bool colorKeyTransparency) {
     if (destination.format.isCubeMap != (image.cubeFaces == 6)) return -1;
     const auto expanded = [&](const BaseImage* picture, std::optional<BaseImage>& copy) -> const BaseImage* {
@@ -43,42 +53,33 @@ int TransferToImage(GraphSource& destination, const RECT& area, int x, int y, co
     if (!source || (alphaImage && !alphaSource)) {
         return AddErrorLogTextUtf16(u"標準イメージ用のメモリ確保に失敗しました\n");
     }
-    return backEnd->UploadImage(destination, x, y, *source, alphaSource, area, colorKeyTransparency);
+    return backEnd->UploadImage(destination, place.x, place.y, *source, alphaSource, place.area, colorKeyTransparency);
 }
 
 int TransferBaseImageToGraph(const RECT& area, int x, int y, int graph, const BaseImage& image,
                              const BaseImage* alphaImage, bool colorKeyTransparency) {
     const GraphRecord* record = LookupGraph(graph);
     if (!graphicsSystem.running || !record) return -1;
-    // What lies before the graph's corner or beyond its edges stays out.
-    RECT copied = area;
-    ClipRectToBounds(copied, {0, 0, image.width, image.height});
-    const int64_t moveX = int64_t{x} - area.left, moveY = int64_t{y} - area.top;
-    const auto limit = [](int64_t edge, int size) { return static_cast<int>(std::clamp<int64_t>(edge, 0, size)); };
-    ClipRectToBounds(copied, {limit(-moveX, image.width), limit(-moveY, image.height),
-                              limit(record->width - moveX, image.width), limit(record->height - moveY, image.height)});
-    if (IsEmptyRect(copied)) return 0;
-    return TransferToImage(*record->source, copied, static_cast<int>(record->x + copied.left + moveX),
-                           static_cast<int>(record->y + copied.top + moveY), image, alphaImage, colorKeyTransparency);
+    const PicturePlace place = FindPlace(*record, area, x, y, image);
+    if (IsEmptyRect(place.area)) return 0;
+    return TransferToImage(*record->source, place, image, alphaImage, colorKeyTransparency);
 }
 
 int TransferBitmapToGraph(const BaseImage& image, int x, int y, int graph) {
     const bool colorKey = newGraphSettings.colorKeyTransparency;
-    if (TransferBaseImageToGraph({0, 0, image.width, image.height}, x, y, graph, image, nullptr, colorKey) < 0) {
-        return -1;
-    }
+    const RECT whole{0, 0, image.width, image.height};
+    if (TransferBaseImageToGraph(whole, x, y, graph, image, nullptr, colorKey) < 0) return -1;
     const GraphRecord* record = LookupGraph(graph);
-    if (!record->source->format.isTexture) return 0;
-    GraphReloadData data{.colorKeyTransparency = colorKey, .x = record->x + x, .y = record->y + y};
-    if (CloneBaseImage(image, data.picture.image) < 0) return -1;
-    KeepReloadData(graph, std::move(data));
-    return 0;
+    const PicturePlace place = FindPlace(*record, whole, x, y, image);
+    return IsEmptyRect(place.area) ? 0 : KeepPicture(*record->source, place, image, colorKey);
 }
 
 int CopyGraphArea(const RenderTarget& source, const RECT& area, int x, int y, int destination) {
     const GraphRecord* record = LookupGraph(destination);
     const auto size = FindTargetSize(source);
-    if (!record || !size || !Contains(*size, area) || !Fits(area, x, y, record->width, record->height)) return -1;
+    if (!record || !size || !IsWithin(area, {0, 0, size->cx, size->cy}) ||
+        !Fits(area, x, y, record->width, record->height))
+        return -1;
     return backEnd->CopyGraphArea(source, area, x, y, *record);
 }
 

@@ -70,16 +70,21 @@ public:
     }
     virtual bool FilterGraph(const GraphFilterPass&) { return false; }  // false: the processor has to do it
 
-    // Graphs. The forms with whole numbers meet the pixels exactly.
+    // Graphs. The forms with whole numbers meet the pixels exactly. `drawState.area` may be narrower for one draw than
+    // what SetDrawArea was called for: draws that wait in a batch are cut before.
     virtual int DrawGraph(int /*x*/, int /*y*/, const DrawnGraph&) { return 0; }
     virtual int DrawGraph(PointF, const DrawnGraph&) { return 0; }
     virtual int DrawGraphStretched(const RECT&, const DrawnGraph&) { return 0; }
     virtual int DrawGraphStretched(const RectF&, const DrawnGraph&) { return 0; }
     virtual int DrawGraphRotated(PointF /*center*/, double /*scale*/, double /*angle*/, const DrawnGraph&,
-                                 bool /*mirrorX*/, bool /*mirrorY*/) {
+                                 bool /*mirrorX*/, bool /*mirrorY*/, bool /*alignToPixels*/) {
         return 0;
     }
     virtual int DrawGraphQuad(const QuadF&, const DrawnGraph&, bool /*wholePixels*/) { return 0; }
+    // Like tiles over the draw area; `meeting` is where four of them meet. False: it takes them one by one.
+    virtual bool DrawTurnedTiles(PointF /*meeting*/, double /*scale*/, double /*angle*/, const DrawnGraph&) {
+        return false;
+    }
     virtual int DrawGraphQuadBatch(std::span<const GraphQuad>, const DrawnGraph&) { return 0; }
     virtual int DrawTriangleStrip(std::span<const ScreenVertex>, const GraphRecord* /*or null*/) { return 0; }
 

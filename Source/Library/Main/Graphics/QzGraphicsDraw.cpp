@@ -62,11 +62,15 @@ int DrawGraphStretchedF(float x1, float y1, float x2, float y2, int graph, bool 
 
 int DrawGraphRotatedF(float x, float y, double scale, double angle, int graph, bool transparent, bool mirrorX,
                       bool mirrorY) {
-    const PointF center{x, y};
+    return DrawRotatedGraph({x, y}, scale, angle, graph, transparent, mirrorX, mirrorY, true);
+}
+
+int DrawRotatedGraph(PointF center, double scale, double angle, int graph, bool transparent, bool mirrorX, bool mirrorY,
+                    bool alignToPixels) {
     return DrawGraphWith(
         graph, transparent, [&](const GraphRecord& record) { return BoundsOfRotated(record, center, scale, angle); },
         [&](const DrawnGraph& drawn) {
-            return backEnd->DrawGraphRotated(center, scale, angle, drawn, mirrorX, mirrorY);
+            return backEnd->DrawGraphRotated(center, scale, angle, drawn, mirrorX, mirrorY, alignToPixels);
         });
 }
 

@@ -1,3 +1,4 @@
+#include <type_traits>
 #include <utility>
 
 #include "QzDrawPath.h"
@@ -58,16 +59,15 @@ int DrawTurned(const TurnedGraph<Number>& turned) {
     const auto& [x, y, centerX, centerY, scaleX, scaleY, angle, graph, transparent, mirrorX, mirrorY] = turned;
     int width, height;
     if (QueryGraphSize(graph, &width, &height) < 0) return -1;
-    const Number left = -scaleX * centerX, top = -scaleY * centerY;
-    const Number right = scaleX * (width - centerX), bottom = scaleY * (height - centerY);
+    const bool isScaled = scaleX != 1 || scaleY != 1;
     const auto toFloat = [](Number value) { return static_cast<float>(value); };
 
     if (angle == 0) {
-        if (scaleX == 1 && scaleY == 1) {
-            return DrawGraphMirroredF(toFloat(x + left), toFloat(y + top), graph, transparent, mirrorX, mirrorY);
-        }
-        return DrawGraphStretchedF(toFloat(x + (mirrorX ? right : left)), toFloat(y + (mirrorY ? bottom : top)),
-                                   toFloat(x + (mirrorX ? left : right)), toFloat(y + (mirrorY ? top : bottom)), graph,
+        const Number left = x - scaleX * centerX, top = y - scaleY * centerY;
+        if (!isScaled) return DrawGraphMirroredF(toFloat(left), toFloat(top), graph, transparent, mirrorX, mirrorY);
+        const Number right = left + width * scaleX, bottom = top + height * scaleY;
+        return DrawGraphStretchedF(toFloat(mirrorX ? right : left), toFloat(mirrorY ? bottom : top),
+                                   toFloat(mirrorX ? left : right), toFloat(mirrorY ? top : bottom), graph,
                                    transparent);
     }
 
@@ -75,11 +75,14 @@ int DrawTurned(const TurnedGraph<Number>& turned) {
     const auto turn = [&](Number u, Number v) {
         return PointF{toFloat(x + cosine * u - sine * v), toFloat(y + sine * u + cosine * v)};
     };
-    if (scaleX == 1 && scaleY == 1) {
-        const PointF center = turn((left + right) / 2, (top + bottom) / 2);
-        return DrawGraphRotatedF(center.x, center.y, 1, angle, graph, transparent, mirrorX, mirrorY);
+    if (!isScaled) {
+        const PointF center = turn(width / Number{2} - centerX, height / Number{2} - centerY);
+        constexpr bool alignToPixels = std::is_same_v<Number, double>;
+        return DrawRotatedGraph(center, 1, angle, graph, transparent, mirrorX, mirrorY, alignToPixels);
     }
 
+    const Number left = -scaleX * centerX, top = -scaleY * centerY;
+    const Number right = scaleX * (width - centerX), bottom = scaleY * (height - centerY);
     QuadF corners{turn(left, top), turn(right, top), turn(left, bottom), turn(right, bottom)};
     if (mirrorX) {
         std::swap(corners.topLeft, corners.topRight);
@@ -164,7 +167,8 @@ int DrawGraphPartStretchedF(float x1, float y1, float x2, float y2, int sourceX,
 int DrawGraphRotatedEx(int x, int y, int centerX, int centerY, double scaleX, double scaleY, double angle, int graph,
                        bool transparent, bool mirrorX, bool mirrorY) {
     if (angle == 0 && scaleX == 1 && scaleY == 1) {
-        return DrawGraphMirrored(x - centerX, y - centerY, graph, transparent, mirrorX, mirrorY);
+        const POINT position = KeepNear({x, y}), center = KeepNear({centerX, centerY});
+        return DrawGraphMirrored(position.x - center.x, position.y - center.y, graph, transparent, mirrorX, mirrorY);
     }
     return DrawTurned<double>({static_cast<double>(x), static_cast<double>(y), centerX, centerY, scaleX, scaleY, angle,
                                graph, transparent, mirrorX, mirrorY});

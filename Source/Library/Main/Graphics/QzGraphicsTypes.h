@@ -31,7 +31,7 @@ struct DeviceObject {
 };
 
 enum class TextureFormat : int;  // see QzTextureFormat.h
-struct GraphReloadData;          // see QzGraphLoad.h
+struct KeptPicture;              // see QzGraphLoad.h
 
 // How a graph's image is stored.
 struct GraphFormat {
@@ -71,11 +71,10 @@ struct GraphSource {
     GraphFormat format;
     TextureFormat textureFormat{};
     int width = 0, height = 0;
-    uint32_t transparentColor = 0;  // 0xRRGGBB
-    std::shared_ptr<const GraphReloadData> reloadData;
-    bool restored = false;  // since the device was lost
-    int movie = -1;         // whose frames it shows
-    MemImg image;           // software only
+    uint32_t transparentColor = 0;                             // 0xRRGGBB
+    std::vector<std::shared_ptr<const KeptPicture>> pictures;  // what was put into it, in this order
+    int movie = -1;                                            // whose frames it shows
+    MemImg image;                                              // software only
     std::vector<TexturePart> parts;
 };
 
@@ -267,8 +266,8 @@ extern ScreenSettings screenSettings;
 // What the back end in use is capable of. Each fills it in when it starts; these are the answers of software.
 struct DeviceAbilities {
     bool shaders = false;
-    bool subtracts = true;             // blends by subtraction without help
-    bool pixelCentersAligned = false;  // texels are taken at the middle of pixels
+    bool subtracts = true;            // blends by subtraction without help
+    bool pixelCentersAligned = true;  // texels are taken at the middle of pixels
     int renderTargets = 1;
     int maximumTextureSize = 0;
     bool anyTextureSize = true;  // not only powers of two

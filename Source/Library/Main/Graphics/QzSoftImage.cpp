@@ -23,11 +23,11 @@ int CaptureDrawTargetToSoftImage(int x1, int y1, int x2, int y2, int softImage) 
 int MakeGraphFromSoftImageHandle(int softImage) {
     const SoftImageRecord* record = FindHandleRecord<SoftImageRecord>(softImage);
     if (!record) return -1;
-    const int graph = MakeGraphFromBaseImage(record->image);
-    GraphReloadData data;
-    if (graph >= 0 && LookupGraph(graph)->source->format.isTexture &&
-        CloneBaseImage(record->image, data.picture.image) == 0) {
-        KeepReloadData(graph, std::move(data));
+    const BaseImage& image = record->image;
+    const int graph = MakeGraphFromBaseImage(image);
+    if (graph >= 0) {
+        KeepPicture(*LookupGraph(graph)->source, {{0, 0, image.width, image.height}}, image,
+                    newGraphSettings.colorKeyTransparency);
     }
     return graph;
 }

@@ -20,9 +20,10 @@ public:
     int DrawGraph(PointF position, const DrawnGraph& graph) override;
     int DrawGraphStretched(const RECT& area, const DrawnGraph& graph) override;
     int DrawGraphStretched(const RectF& area, const DrawnGraph& graph) override;
-    int DrawGraphRotated(PointF center, double scale, double angle, const DrawnGraph& graph, bool mirrorX,
-                         bool mirrorY) override;
+    int DrawGraphRotated(PointF center, double scale, double angle, const DrawnGraph& graph, bool mirrorX, bool mirrorY,
+                         bool alignToPixels) override;
     int DrawGraphQuad(const QuadF& corners, const DrawnGraph& graph, bool wholePixels) override;
+    bool DrawTurnedTiles(PointF meeting, double scale, double angle, const DrawnGraph& graph) override;
 
     int FillBox(const RECT& area, uint32_t color) override;
     int DrawRectangleOutline(const RECT& area, uint32_t color) override;

@@ -33,7 +33,7 @@ int SoftwareBackEnd::DrawGraphStretched(const RectF& area, const DrawnGraph& gra
 }
 
 int SoftwareBackEnd::DrawGraphRotated(PointF center, double scale, double angle, const DrawnGraph& graph, bool mirrorX,
-                                      bool mirrorY) {
+                                      bool mirrorY, bool) {
     const POINT middle = ToPixel(center);
     const float size = static_cast<float>(scale);
     MemImgBlitRotated(softwareScreens.target, graph.graph.image, middle.x, middle.y, static_cast<float>(angle), size,
@@ -47,6 +47,12 @@ int SoftwareBackEnd::DrawGraphQuad(const QuadF& corners, const DrawnGraph& graph
                     ToPixel(corners.bottomRight)},
                    graph.transparent, BlendImageOf(graph));
     return 0;
+}
+
+bool SoftwareBackEnd::DrawTurnedTiles(PointF meeting, double scale, double angle, const DrawnGraph& graph) {
+    MemImgDrawTiles(softwareScreens.target, graph.graph.image, meeting.x, meeting.y, angle, scale, graph.transparent,
+                    BlendImageOf(graph));
+    return true;
 }
 
 int SoftwareBackEnd::FillBox(const RECT& area, uint32_t color) {

@@ -8,7 +8,7 @@ namespace qz {
 
 namespace {
 
-constexpr uint32_t noIndex = 0xFFFF;
+constexpr uint32_t noIndex = 0xFFFF;  // while no picture has brought its palette
 
 uint32_t PackPixel(MemImgColorType colorType, uint32_t color) {
     const ColorFormat& format = MemImgGetColorFormat(colorType, false, false);
@@ -47,7 +47,7 @@ int SoftwareBackEnd::UploadImage(GraphSource& destination, int x, int y, const B
         const uint32_t colorBits = ~MemImgGetColorFormat(base.colorType, false, false).unused.mask;
         const uint32_t color = PackPixel(base.colorType, destination.transparentColor) & colorBits;
         const auto entry = std::ranges::find(base.palette, color);
-        base.transparentColor = entry == base.palette.end() ? noIndex : entry - base.palette.begin();
+        base.transparentColor = entry == base.palette.end() ? 0 : entry - base.palette.begin();
     }
     return 0;
 }

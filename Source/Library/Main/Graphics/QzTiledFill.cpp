@@ -23,7 +23,7 @@ int FillRectWithTiledGraph(int x1, int y1, int x2, int y2, int scrollX, int scro
     const GraphRecord* record = LookupGraph(graph);
     if (!record) return -1;
     // Tiles of less than a pixel would show nothing of the graph.
-    if (!(std::min(record->width, record->height) * scale >= 1) || !std::isfinite(angle)) return 0;
+    if (!(scale > 0 && record->width * scale * record->height * scale >= 1) || !std::isfinite(angle)) return 0;
 
     const RECT old = drawState.area;
     SetDrawClipRect(x1, y1, x2, y2);
@@ -54,6 +54,7 @@ int FillRectWithTiledGraph(int x1, int y1, int x2, int y2, int scrollX, int scro
     const int result = DrawGraphWith(
         graph, transparent, [&](const GraphRecord&) { return area; },
         [&](const DrawnGraph& drawn) {
+            if (angle != 0 && backEnd->DrawTurnedTiles(toScreen(0, 0), scale, angle, drawn)) return 0;
             for (int row = rows.first; row <= rows.last; ++row) {
                 for (int column = columns.first; column <= columns.last; ++column) {
                     const PointF corner = toScreen(column, row), opposite = toScreen(column + 1, row + 1);

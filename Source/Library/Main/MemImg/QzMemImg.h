@@ -121,6 +121,10 @@ void MemImgBlitRotated(const MemImg& destination, const MemImg& source, int x, i
 void MemImgDrawQuad(const MemImg& destination, const MemImg& source, const std::array<POINT, 4>& corners,
                     bool transparent, const MemImg* blendImage = nullptr);
 
+// Lays the source like tiles over the draw area, turned by the angle. (x, y) is where four tiles meet.
+void MemImgDrawTiles(const MemImg& destination, const MemImg& source, double x, double y, double angle, double scale,
+                     bool transparent, const MemImg* blendImage = nullptr);
+
 struct MemImgTriangleVertex {
     int x = 0, y = 0;  // on the destination
     int u = 0, v = 0;  // on the source
