@@ -30,6 +30,9 @@ RECT BoundsOf(int margin, const Points&... points) {
             std::max({points.y...}) + margin};
 }
 
+// For what is drawn as triangles. They include their last column, and a row more when they begin above row 0.
+inline constexpr int triangleMargin = 2;
+
 // Around a graph with its top left at `corner`.
 inline RECT BoundsOf(const GraphRecord& graph, POINT corner, int margin = 0) {
     const auto [x, y] = KeepNear(corner);
@@ -68,7 +71,7 @@ int DrawGraphWith(int graph, bool transparent, Bounds bounds, Draw draw) {
 }
 
 int DrawRotatedGraph(PointF center, double scale, double angle, int graph, bool transparent, bool mirrorX, bool mirrorY,
-                    bool alignToPixels);
+                     bool alignToPixels);
 int DrawGraphOnQuad(const QuadF& corners, int graph, bool transparent, bool wholePixels);
 
 }  // namespace qz

@@ -66,7 +66,7 @@ int DrawGraphRotatedF(float x, float y, double scale, double angle, int graph, b
 }
 
 int DrawRotatedGraph(PointF center, double scale, double angle, int graph, bool transparent, bool mirrorX, bool mirrorY,
-                    bool alignToPixels) {
+                     bool alignToPixels) {
     return DrawGraphWith(
         graph, transparent, [&](const GraphRecord& record) { return BoundsOfRotated(record, center, scale, angle); },
         [&](const DrawnGraph& drawn) {
@@ -82,7 +82,7 @@ int DrawGraphQuadF(float x1, float y1, float x2, float y2, float x3, float y3, f
 int DrawGraphOnQuad(const QuadF& corners, int graph, bool transparent, bool wholePixels) {
     const auto& [topLeft, topRight, bottomLeft, bottomRight] = corners;
     const auto bounds = [&](const GraphRecord&) {
-        return BoundsOf(1, ToPixel(topLeft), ToPixel(topRight), ToPixel(bottomLeft), ToPixel(bottomRight));
+        return BoundsOf(triangleMargin, ToPixel(topLeft), ToPixel(topRight), ToPixel(bottomLeft), ToPixel(bottomRight));
     };
     return DrawGraphWith(graph, transparent, bounds,
                          [&](const DrawnGraph& drawn) { return backEnd->DrawGraphQuad(corners, drawn, wholePixels); });

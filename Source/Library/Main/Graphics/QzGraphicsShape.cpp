@@ -29,7 +29,8 @@ int DrawThickLine(POINT from, POINT to, uint32_t color, int thickness) {
     const float half = thickness * 0.5f / length;
     const float x = height * half, y = -width * half;  // from the middle of the line to its edge
     const QuadF corners{{from.x + x, from.y + y}, {to.x + x, to.y + y}, {from.x - x, from.y - y}, {to.x - x, to.y - y}};
-    return DrawShape(BoundsOf(before + 1, from, to), [&] { return backEnd->DrawQuadrangle(corners, color, true); });
+    return DrawShape(BoundsOf(before + triangleMargin, from, to),
+                     [&] { return backEnd->DrawQuadrangle(corners, color, true); });
 }
 
 }  // namespace
@@ -49,7 +50,7 @@ int DrawRectangle(int x1, int y1, int x2, int y2, uint32_t color, bool fill) {
 
 int DrawTriangleShape(int x1, int y1, int x2, int y2, int x3, int y3, uint32_t color, bool fill) {
     const POINT a = KeepNear({x1, y1}), b = KeepNear({x2, y2}), c = KeepNear({x3, y3});
-    return DrawShape(BoundsOf(1, a, b, c), [&] { return backEnd->DrawTriangle(a, b, c, color, fill); });
+    return DrawShape(BoundsOf(triangleMargin, a, b, c), [&] { return backEnd->DrawTriangle(a, b, c, color, fill); });
 }
 
 int DrawCircleShape(int x, int y, int radius, uint32_t color, bool fill, int thickness) {
