@@ -3,8 +3,10 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
+#include <random>
 
 #include "RecordingBackEnd.h"
 #include "SoftwareScreen.h"
@@ -79,6 +81,51 @@ TEST(GraphicsDraw, TurnedGraphsStayInPlace) {
             EXPECT_EQ(GetDrawTargetPixel(30, top) & 0xFF, 255) << scale << " " << angle;
             EXPECT_EQ(GetDrawTargetPixel(30, top - 1) & 0xFF, 0) << scale << " " << angle;
         }
+    }
+}
+
+// Under a mask a draw takes a detour by an image of its own, of which only a part is looked at.
+TEST(GraphicsDraw, MasksCutNothingOff) {
+    constexpr int width = 64, height = 48;
+    const SoftwareScreen screen(width, height);
+    SetupMaskScreen();
+    for (int i = 0; i < width * height; i += 31) maskScreen.pixels[i] = 1;
+    const int graph = MakeEmptyGraph(16, 11);
+    FillGraphColor(graph, 255, 255, 255, 255);
+
+    using Numbers = std::array<int, 6>;
+    void (*const draws[])(int graph, const Numbers& n) = {
+        [](int graph, const Numbers& n) { DrawGraphAtF(n[0] + 0.5f, n[1], graph, true); },
+        [](int graph, const Numbers& n) { DrawGraphMirrored(n[0], n[1], graph, true, true, false); },
+        [](int graph, const Numbers& n) { DrawGraphStretched(n[0], n[1], n[2], n[3], graph, true); },
+        [](int graph, const Numbers& n) { DrawGraphPart(n[0], n[1], 3, 2, 9, 7, graph, true, true, true); },
+        [](int graph, const Numbers& n) { DrawGraphRotatedF(n[0], n[1], n[2] / 20.0, n[3], graph, true, true); },
+        [](int graph, const Numbers& n) { DrawGraphRotatedEx(n[0], n[1], 3, 9, 2, 0.7, n[2], graph, true); },
+        [](int graph, const Numbers& n) { DrawGraphQuadF(n[0], n[1], n[2], n[3], n[4], n[5], 0, 0, graph, true); },
+        [](int graph, const Numbers& n) { FillRectWithTiledGraph(n[0], n[1], n[2], n[3], 1, 2, 1, n[4], graph, true); },
+        [](int, const Numbers& n) { DrawLineSegment(n[0], n[1], n[2], n[3], 0xFFFFFF, std::abs(n[4]) / 8); },
+        [](int, const Numbers& n) { DrawRectangle(n[0], n[1], n[2], n[3], 0xFFFFFF, n[4] % 2 != 0); },
+        [](int, const Numbers& n) { DrawTriangleShape(n[0], n[1], n[2], n[3], n[4], n[5], 0xFFFFFF, n[0] % 2 != 0); },
+        [](int, const Numbers& n) { DrawCircleShape(n[0], n[1], 12, 0xFFFFFF, true, 1 + std::abs(n[2]) / 8); },
+        [](int, const Numbers& n) { DrawEllipse(n[0], n[1], 14, 9, 0xFFFFFF, false, 1 + std::abs(n[2]) / 8); },
+    };
+    std::minstd_rand random;
+    for (size_t i = 0; i < 200 * std::size(draws); ++i) {
+        Numbers numbers{60, -2, 10, -10, 24, 0};  // triangles above the screen reach down onto it
+        if (i >= std::size(draws)) {
+            for (int& number : numbers) number = static_cast<int>(random() % 100) - 20;
+        }
+        std::vector<uint8_t> drawn[2];
+        for (const bool masked : {false, true}) {
+            ClearDrawTarget();
+            EnableMaskScreen(masked);
+            draws[i % std::size(draws)](graph, numbers);
+            for (int pixel = 0; pixel < width * height; ++pixel) {
+                const bool isProtected = maskScreen.pixels[pixel] != 0;
+                drawn[masked].push_back(isProtected ? 0 : GetDrawTargetPixel(pixel % width, pixel / width) & 0xFF);
+            }
+        }
+        ASSERT_EQ(drawn[0], drawn[1]) << "draw " << i % std::size(draws) << " at " << numbers[0] << ", " << numbers[1];
     }
 }
 

@@ -5,7 +5,7 @@
 #include "QzGraphicsCamera.h"
 #include "QzRect.h"
 
-// Parts of graphs, mirrored ones, those turned about a point of their own, and tiles.
+// Parts of graphs, mirrored ones, and those turned about a point of their own.
 namespace qz {
 
 namespace {

@@ -8,7 +8,16 @@ namespace {
 
 const MemImg* BlendImageOf(const DrawnGraph& graph) { return graph.blendGraph ? &graph.blendGraph->image : nullptr; }
 
-MemImgLineRecord Line(POINT from, POINT to, uint32_t color) { return {from.x, from.y, to.x, to.y, color}; }
+// From corner to corner, and from the last one back to the first.
+template <size_t count>
+void DrawOutline(const POINT (&corners)[count], uint32_t color) {
+    MemImgLineRecord lines[count];
+    for (size_t i = 0; i < count; ++i) {
+        const POINT &from = corners[i], &to = corners[(i + 1) % count];
+        lines[i] = {from.x, from.y, to.x, to.y, color};
+    }
+    MemImgDrawLines(softwareScreens.target, lines);
+}
 
 }  // namespace
 
@@ -61,11 +70,8 @@ int SoftwareBackEnd::FillBox(const RECT& area, uint32_t color) {
 }
 
 int SoftwareBackEnd::DrawRectangleOutline(const RECT& area, uint32_t color) {
-    const POINT topLeft{area.left, area.top}, topRight{area.right - 1, area.top};
-    const POINT bottomLeft{area.left, area.bottom - 1}, bottomRight{area.right - 1, area.bottom - 1};
-    const MemImgLineRecord lines[] = {Line(topLeft, topRight, color), Line(topRight, bottomRight, color),
-                                      Line(bottomRight, bottomLeft, color), Line(bottomLeft, topLeft, color)};
-    MemImgDrawLines(softwareScreens.target, lines);
+    const int right = area.right - 1, bottom = area.bottom - 1;
+    DrawOutline({{area.left, area.top}, {right, area.top}, {right, bottom}, {area.left, bottom}}, color);
     return 0;
 }
 
@@ -79,8 +85,7 @@ int SoftwareBackEnd::DrawTriangle(POINT a, POINT b, POINT c, uint32_t color, boo
         MemImgDrawTriangle(softwareScreens.target, nullptr, {{{a.x, a.y}, {b.x, b.y}, {c.x, c.y}}}, false, nullptr,
                            color);
     } else {
-        const MemImgLineRecord lines[] = {Line(a, b, color), Line(b, c, color), Line(c, a, color)};
-        MemImgDrawLines(softwareScreens.target, lines);
+        DrawOutline({a, b, c}, color);
     }
     return 0;
 }
@@ -92,9 +97,7 @@ int SoftwareBackEnd::DrawQuadrangle(const QuadF& corners, uint32_t color, bool f
         DrawTriangle(topLeft, topRight, bottomLeft, color, true);
         DrawTriangle(bottomRight, bottomLeft, topRight, color, true);
     } else {
-        const MemImgLineRecord lines[] = {Line(topLeft, topRight, color), Line(topRight, bottomRight, color),
-                                          Line(bottomRight, bottomLeft, color), Line(bottomLeft, topLeft, color)};
-        MemImgDrawLines(softwareScreens.target, lines);
+        DrawOutline({topLeft, topRight, bottomRight, bottomLeft}, color);
     }
     return 0;
 }
