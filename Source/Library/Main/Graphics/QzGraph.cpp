@@ -7,6 +7,7 @@
 #include "QzGraphicsBackEnd.h"
 #include "QzLog.h"
 #include "QzMath.h"
+#include "QzRect.h"
 
 namespace qz {
 
@@ -59,8 +60,8 @@ void ShowPart(GraphRecord& graph, std::shared_ptr<GraphSource> source, const REC
     graph.source = std::move(source);
     graph.x = part.left;
     graph.y = part.top;
-    graph.width = part.right - part.left;
-    graph.height = part.bottom - part.top;
+    graph.width = Width(part);
+    graph.height = Height(part);
     graph.exact = exact;
     if (graph.source->format.isTexture) {
         graph.tiles = MakeGraphTiles(*graph.source, exact);

@@ -119,12 +119,12 @@ std::vector<GraphTile> MakeGraphTiles(const GraphSource& source, const RectF& pa
 }
 
 std::optional<TextureBlit> ComputeBlitRects(const TexturePart& part, const RECT& area, int x, int y, bool blocks) {
-    RECT copied{x, y, x + area.right - area.left, y + area.bottom - area.top};  // in the image
+    RECT copied{x, y, x + Width(area), y + Height(area)};  // in the image
     ClipRectToBounds(copied, {part.x, part.y, part.x + part.width, part.y + part.height});
     if (IsEmptyRect(copied)) return std::nullopt;
 
     const auto moved = [&](int left, int top) {
-        const int width = copied.right - copied.left, height = copied.bottom - copied.top;
+        const int width = Width(copied), height = Height(copied);
         return RECT{left, top, left + (blocks ? RoundUpToBlock(width) : width),
                     top + (blocks ? RoundUpToBlock(height) : height)};
     };

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "QzGraphicsBackEnd.h"
+#include "QzRect.h"
 
 namespace qz {
 
@@ -175,7 +176,7 @@ CameraAngles DeriveCameraAnglesFromView() {
 
 Matrix GetScreenProjection() {
     const RECT& area = drawState.area;
-    const int width = area.right - area.left, height = area.bottom - area.top;
+    const int width = Width(area), height = Height(area);
     const auto projection =
         InvertMatrix(BuildViewportMatrixD(area.left + width * 0.5, area.top + height * 0.5, width, height));
     return projection ? MatrixDoubleToFloat(*projection) : identityMatrix;

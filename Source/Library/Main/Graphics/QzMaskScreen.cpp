@@ -108,7 +108,7 @@ int PutMaskOnMaskScreen(int x, int y, int mask, MaskCombination combination) {
     for (int row = area.top; row < area.bottom; ++row) {
         const uint8_t* source =
             record->pixels.get() + static_cast<ptrdiff_t>(row - y) * record->width + (area.left - x);
-        CombineMaskRow(MaskRow(row) + area.left, source, area.right - area.left, combination);
+        CombineMaskRow(MaskRow(row) + area.left, source, Width(area), combination);
     }
     return backEnd->UpdateMaskImage(area);
 }

@@ -2,6 +2,7 @@
 
 #include "QzLog.h"
 #include "QzPixelAccess.h"
+#include "QzRect.h"
 #include "QzSoftwareBackEnd.h"
 
 namespace qz {
@@ -38,9 +39,8 @@ int SoftwareBackEnd::CreateGraphImage(GraphSource& source) {
 
 int SoftwareBackEnd::UploadImage(GraphSource& destination, int x, int y, const BaseImage& image,
                                  const BaseImage* alphaImage, const RECT& area, bool colorKeyTransparency) {
-    const int result =
-        MemImgCopyFromBaseImage(image, alphaImage, destination.image, area.left, area.top, area.right - area.left,
-                                area.bottom - area.top, x, y, colorKeyTransparency);
+    const int result = MemImgCopyFromBaseImage(image, alphaImage, destination.image, area.left, area.top, Width(area),
+                                               Height(area), x, y, colorKeyTransparency);
     if (result < 0) return -1;
     MemImgBase& base = *destination.image.base;
     if (base.hasPalette && colorKeyTransparency) {
@@ -82,8 +82,8 @@ int SoftwareBackEnd::LockDrawTarget(const RenderTarget& target, const RECT& area
     const MemImg& image = GetSoftwareImage(target.graph);
     if (!image.base) return -1;
     view.format = MemImgGetPixelFormat(image);
-    view.width = area.right - area.left;
-    view.height = area.bottom - area.top;
+    view.width = Width(area);
+    view.height = Height(area);
     view.pitch = image.base->pitch;
     view.pixels = BorrowPixels(image.Row(area.top) + area.left * view.format.bytesPerPixel);
     return 0;

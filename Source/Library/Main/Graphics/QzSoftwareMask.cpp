@@ -19,8 +19,7 @@ template <class Pixel>
 void TakeOver(const MemImg& target, const MemImg& drawn, const RECT& area) {
     for (int y = area.top; y < area.bottom; ++y) {
         CopyUnmaskedRow(reinterpret_cast<Pixel*>(target.Row(y)) + area.left,
-                        reinterpret_cast<const Pixel*>(drawn.Row(y)) + area.left, MaskAt(area.left, y),
-                        area.right - area.left);
+                        reinterpret_cast<const Pixel*>(drawn.Row(y)) + area.left, MaskAt(area.left, y), Width(area));
     }
 }
 
@@ -50,8 +49,7 @@ int SoftwareBackEnd::UpdateMaskTarget() {
 int SoftwareBackEnd::BeginMaskedDraw(const RECT& area) {
     maskCoverage_ = MaskCoverage::Everything;
     if (!maskScreen.active || IsEmptyRect(area)) return 0;
-    maskCoverage_ =
-        FindMaskCoverage(MaskAt(area.left, area.top), maskScreen.width, area.right - area.left, area.bottom - area.top);
+    maskCoverage_ = FindMaskCoverage(MaskAt(area.left, area.top), maskScreen.width, Width(area), Height(area));
     if (maskCoverage_ == MaskCoverage::Nothing) std::swap(softwareScreens.target, unmasked_);
     if (maskCoverage_ == MaskCoverage::Some) MemImgCopy(maskWork_, unmasked_, &area, area.left, area.top);
     return 0;
