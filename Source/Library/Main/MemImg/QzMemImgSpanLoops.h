@@ -15,29 +15,43 @@ namespace qz {
 namespace {
 
 typedef uint32_t Words __attribute__((vector_size(SPAN_VECTOR_BYTES)));
-typedef int32_t SignedWords __attribute__((vector_size(SPAN_VECTOR_BYTES)));
 typedef uint16_t Lanes __attribute__((vector_size(SPAN_VECTOR_BYTES)));
 typedef int16_t SignedLanes __attribute__((vector_size(SPAN_VECTOR_BYTES)));
 
 inline Lanes InAllLanes(int value) { return Lanes{} + static_cast<uint16_t>(value); }
 
-// MultiplyHigh: the upper 16 bits of the products. AllEmpty and AllOpaque: whether all lanes are 0, or 255; they hold
-// bytes.
+// MultiplyHigh: the upper 16 bits of the products. Select: the first where the mask's bits are set. HasNone and
+// HasAll: whether no bit under the mask is set, and whether all are.
 #if SPAN_VECTOR_BYTES == 64
 inline Lanes MultiplyHigh(Lanes a, Lanes b) { return (Lanes)_mm512_mulhi_epu16((__m512i)a, (__m512i)b); }
 inline Lanes MultiplyHighSigned(Lanes a, Lanes b) { return (Lanes)_mm512_mulhi_epi16((__m512i)a, (__m512i)b); }
-inline bool AllEmpty(Lanes alpha) { return _mm512_test_epi16_mask((__m512i)alpha, (__m512i)alpha) == 0; }
-inline bool AllOpaque(Lanes alpha) { return _mm512_cmpneq_epi16_mask((__m512i)alpha, _mm512_set1_epi16(255)) == 0; }
+template <class Vector>
+Vector Select(SignedLanes mask, Vector chosen, Vector other) {
+    return (Vector)_mm512_mask_blend_epi16(_mm512_movepi16_mask((__m512i)mask), (__m512i)other, (__m512i)chosen);
+}
+inline Words AddBytes(Words a, Words b) { return (Words)_mm512_adds_epu8((__m512i)a, (__m512i)b); }
+inline bool HasNone(Lanes bits, Lanes mask) { return _mm512_test_epi16_mask((__m512i)bits, (__m512i)mask) == 0; }
+inline bool HasAll(Lanes bits, Lanes mask) { return _mm512_test_epi16_mask((__m512i)~bits, (__m512i)mask) == 0; }
 #elif SPAN_VECTOR_BYTES == 32
 inline Lanes MultiplyHigh(Lanes a, Lanes b) { return (Lanes)_mm256_mulhi_epu16((__m256i)a, (__m256i)b); }
 inline Lanes MultiplyHighSigned(Lanes a, Lanes b) { return (Lanes)_mm256_mulhi_epi16((__m256i)a, (__m256i)b); }
-inline bool AllEmpty(Lanes alpha) { return _mm256_testz_si256((__m256i)alpha, (__m256i)alpha); }
-inline bool AllOpaque(Lanes alpha) { return _mm256_testc_si256((__m256i)alpha, _mm256_set1_epi16(255)); }
+template <class Vector>
+Vector Select(SignedLanes mask, Vector chosen, Vector other) {
+    return (Vector)_mm256_blendv_epi8((__m256i)other, (__m256i)chosen, (__m256i)mask);
+}
+inline Words AddBytes(Words a, Words b) { return (Words)_mm256_adds_epu8((__m256i)a, (__m256i)b); }
+inline bool HasNone(Lanes bits, Lanes mask) { return _mm256_testz_si256((__m256i)bits, (__m256i)mask); }
+inline bool HasAll(Lanes bits, Lanes mask) { return _mm256_testc_si256((__m256i)bits, (__m256i)mask); }
 #else
 inline Lanes MultiplyHigh(Lanes a, Lanes b) { return (Lanes)_mm_mulhi_epu16((__m128i)a, (__m128i)b); }
 inline Lanes MultiplyHighSigned(Lanes a, Lanes b) { return (Lanes)_mm_mulhi_epi16((__m128i)a, (__m128i)b); }
-inline bool AllEmpty(Lanes alpha) { return _mm_movemask_epi8((__m128i)(alpha == 0)) == 0xFFFF; }
-inline bool AllOpaque(Lanes alpha) { return _mm_movemask_epi8((__m128i)(alpha == 255)) == 0xFFFF; }
+template <class Vector>
+Vector Select(SignedLanes mask, Vector chosen, Vector other) {
+    return (chosen & (Vector)mask) | (other & ~(Vector)mask);
+}
+inline Words AddBytes(Words a, Words b) { return (Words)_mm_adds_epu8((__m128i)a, (__m128i)b); }
+inline bool HasNone(Lanes bits, Lanes mask) { return _mm_movemask_epi8((__m128i)((bits & mask) == 0)) == 0xFFFF; }
+inline bool HasAll(Lanes bits, Lanes mask) { return HasNone(~bits, mask); }
 #endif
 
 template <class Vector>
@@ -68,17 +82,14 @@ inline Lanes MoveBy255ths(Lanes below, Lanes target, Lanes parameter) {
 struct Rgb32 {
     using Pixel = uint32_t;
     using Pixels = Words;
-    using SignedPixels = SignedWords;
     typedef uint8_t Bytes __attribute__((vector_size(SPAN_VECTOR_BYTES / sizeof(Pixel))));
     static constexpr int groups = 2;  // blue and red, green and alpha
     static constexpr int widths[groups] = {8, 8};
 
-    // The colours, and for each of their channels the alpha.
-    static Words FetchWithAlpha(const void* source, Lanes& alpha) {
-        const auto pixels = Load<Words>(source);
-        alpha = ForEachChannel(pixels >> 24);
-        return pixels;
-    }
+    // The colours and, under `AlphaMask`, the alpha.
+    static Words FetchWithAlpha(const void* source, Words& alpha) { return alpha = Load<Words>(source); }
+    static Lanes AlphaMask() { return (Lanes)(Words{} + 0xFF000000); }
+    static Lanes AlphaOfEachChannel(Words alpha) { return ForEachChannel(alpha >> 24); }
     static Lanes Channels(Words pixels, int group) { return group ? (Lanes)pixels >> 8 : (Lanes)pixels & 255; }
     static Words Pack(const Lanes (&channels)[groups]) { return (Words)(channels[0] | channels[1] << 8); }
     static Words KeepAlpha(Words pixels, Words below) { return (pixels & 0x00FFFFFF) | (below & 0xFF000000); }
@@ -89,9 +100,8 @@ struct Rgb32 {
 
     // These two take the lowest bits of green and red, and the fourth byte, for carries.
     static Words Add(Words a, Words b) {
-        const Words sum = (a & 0x00FEFEFF) + (b & 0x00FEFEFF);
-        const Words carries = sum & 0x01010100;
-        return (carries - (carries >> 8)) | sum | ((a | b) & 0x00010100);
+        const Words evenA = a & 0x00FEFEFF, evenB = b & 0x00FEFEFF;
+        return AddBytes(evenA, evenB) | ((evenA + evenB) & 0x01010100) | ((a | b) & 0x00010100);
     }
     static Words Subtract(Words a, Words b) {
         const Words difference = (a | 0x01010100) - (b & 0xFEFEFEFF);
@@ -103,7 +113,6 @@ struct Rgb32 {
 struct Rgb16 {
     using Pixel = uint16_t;
     using Pixels = Lanes;
-    using SignedPixels = SignedLanes;
     typedef uint8_t Bytes __attribute__((vector_size(SPAN_VECTOR_BYTES / sizeof(Pixel))));
     static constexpr int groups = 3;  // blue, green, red
     static constexpr int widths[groups] = {5, 6, 5};
@@ -112,9 +121,11 @@ struct Rgb16 {
         const auto first = Load<Lanes>(source);
         const auto second = Load<Lanes>(static_cast<const uint8_t*>(source) + SPAN_VECTOR_BYTES);
         constexpr auto lanes = std::make_index_sequence<sizeof(Lanes) / sizeof(Pixel)>();
-        alpha = EveryOther<1>(first, second, lanes) & 255;
+        alpha = EveryOther<1>(first, second, lanes);
         return EveryOther<0>(first, second, lanes);
     }
+    static Lanes AlphaMask() { return InAllLanes(255); }
+    static Lanes AlphaOfEachChannel(Lanes alpha) { return alpha & 255; }
     static Lanes Channels(Lanes pixels, int group) {
         return group == 0 ? pixels & 31 : group == 1 ? pixels >> 5 & 63 : pixels >> 11;
     }
@@ -158,7 +169,6 @@ public:
 private:
     using Pixel = typename Format::Pixel;
     using Pixels = typename Format::Pixels;
-    using SignedPixels = typename Format::SignedPixels;
     using Source = std::conditional_t<withAlpha, uint32_t, Pixel>;
     static constexpr int pixelsAtOnce = sizeof(Pixels) / sizeof(Pixel);
     static constexpr bool is16Bit = sizeof(Pixel) == 2;
@@ -183,12 +193,11 @@ private:
         const bool whole = !byParameter || (adds && settings.parameter == 255);
         // 65536 / 255 with enough bits that the product is exact for every channel.
         const int part = whole ? 0 : adds ? settings.parameter * 65536 / 255 + 1 : settings.parameter << 8;
-        part_ = opaquePart_ = InAllLanes(part);
-        whole_ = opaqueWhole_ = InAllLanes(whole ? -1 : 0);
+        opaque_ = {.part = InAllLanes(part), .whole = InAllLanes(whole ? -1 : 0), .isOpaque = SignedLanes{} - 1};
         opaqueAlpha_ = InAllLanes(settings.transparent ? 255 : 256);
     }
 
-    void RunRow(uint8_t* destination, const uint8_t* source, const uint8_t* weights, int count) {
+    void RunRow(uint8_t* destination, const uint8_t* source, const uint8_t* weights, int count) const {
         const size_t sourceBytes = settings_.solid ? 0 : sizeof(Source);  // from pixel to pixel
         if (count < pixelsAtOnce) {
             uint8_t pixels[sizeof(Pixels)] = {}, from[pixelsAtOnce * sizeof(Source)] = {}, by[pixelsAtOnce] = {};
@@ -210,14 +219,15 @@ private:
                 weights ? weights + last : nullptr);
     }
 
-    void Combine(uint8_t* destination, const void* belowIt, const uint8_t* source, const uint8_t* weights) {
-        Pixels color;
+    void Combine(uint8_t* destination, const void* belowIt, const uint8_t* source, const uint8_t* weights) const {
+        const bool drawsEmpty = multiplies && settings_.drawsEmpty;
+        Pixels color, alpha;
         bool allOpaque = !withAlpha;
         if constexpr (withAlpha) {
-            color = Format::FetchWithAlpha(source, alpha_);
+            color = Format::FetchWithAlpha(source, alpha);
             if (settings_.transparent) {
-                if (AllEmpty(alpha_) && !settings_.drawsEmpty) return;
-                allOpaque = AllOpaque(alpha_);
+                if (HasNone((Lanes)alpha, Format::AlphaMask()) && !drawsEmpty) return;
+                allOpaque = HasAll((Lanes)alpha, Format::AlphaMask());
             }
         } else {
             color = Load<Pixels>(source);
@@ -226,57 +236,70 @@ private:
 
         Pixels result = color;
         if (!asItStands_ || !allOpaque) {
-            if constexpr (withAlpha) isOpaque_ = alpha_ == opaqueAlpha_;
-            TakeWeight(weights);
+            const Weight weight = WeightOf(alpha, weights);
             Lanes channels[Format::groups];
             for (int group = 0; group < Format::groups; ++group) {
                 const Lanes from = Format::Channels(modified ? color ^ inverted_ : color, group);
-                channels[group] = CombineChannels(group, Format::Channels(below, group), from, modified && weights);
+                channels[group] =
+                    CombineChannels(group, Format::Channels(below, group), from, weight, modified && weights);
             }
             result = Format::Pack(channels);
             if constexpr (!adds) result = Format::KeepAlpha(result, below);
-            if (withAlpha && asItStands_) result = (SignedPixels)isOpaque_ ? color : result;
+            if (withAlpha && asItStands_) result = Select(weight.isOpaque, color, result);
         }
         if constexpr (operation == SpanOperation::Add) result = Format::Add(below, result);
         if constexpr (operation == SpanOperation::Subtract) result = Format::Subtract(below, result);
         if constexpr (withAlpha) {
             // What moves by its alpha stays where it is at 0.
-            const bool leavesEmpty = (adds || multiplies) && !settings_.drawsEmpty;
+            const bool leavesEmpty = (adds || multiplies) && !drawsEmpty;
             if (leavesEmpty && settings_.transparent && !allOpaque) {
-                result = (SignedPixels)(alpha_ == 0) ? below : result;
+                result = Select(Format::AlphaOfEachChannel(alpha) == 0, below, result);
             }
         } else if (settings_.transparent) {
-            result = color == key_ ? below : result;
+            result = Select((SignedLanes)(color == key_), below, result);
         }
         std::memcpy(destination, &result, sizeof result);
     }
 
-    void TakeWeight(const uint8_t* weights) {
-        if (weights) {
-            const auto bytes = Load<typename Format::Bytes>(weights);
-            const Lanes weight = Format::ForEachChannel(__builtin_convertvector(bytes, Pixels));
-            part_ = ByOpacity(weight << 8, weight * alpha_);
-            whole_ = Lanes{};
-        } else if (withAlpha) {
-            part_ = ByOpacity(opaquePart_, alpha_ * forEachAlpha_);
-            whole_ = (Lanes)isOpaque_ & opaqueWhole_;
+    // What the channels of each pixel are scaled by.
+    struct Weight {
+        Lanes part;   // in 65536ths
+        Lanes whole;  // all bits, and a part of 0, for 65536 of them
+        SignedLanes isOpaque;
+
+        Lanes ByOpacity(Lanes opaque, Lanes others) const {
+            return withAlpha ? Select(isOpaque, opaque, others) : opaque;
         }
-    }
+        // Both round down. The way may be negative.
+        Lanes Of(Lanes value) const {
+            const Lanes share = MultiplyHigh(value, part);
+            return canBeWhole ? share + (value & whole) : share;
+        }
+        Lanes OfWay(Lanes way) const {
+            // The multiplication takes parts from 32768 on for negative ones, 65536 too low.
+            const auto low = (Lanes)((SignedLanes)part >> 15);
+            return MultiplyHighSigned(way, part) + (way & (canBeWhole ? low | whole : low));
+        }
+    };
 
-    // Both scale by the pixel's weight, rounding down. The way may be negative.
-    Lanes Weigh(Lanes value) const {
-        const Lanes share = MultiplyHigh(value, part_);
-        return canBeWhole ? share + (value & whole_) : share;
-    }
-    Lanes WeighWay(Lanes way) const {
-        // The multiplication takes parts from 32768 on for negative ones, 65536 too low.
-        const auto low = (Lanes)((SignedLanes)part_ >> 15);
-        return MultiplyHighSigned(way, part_) + (way & (canBeWhole ? low | whole_ : low));
-    }
-
-    Lanes ByOpacity(Lanes opaque, Lanes others) const {
-        if constexpr (withAlpha) return isOpaque_ ? opaque : others;
-        return opaque;
+    Weight WeightOf(Pixels alphaBits, const uint8_t* weights) const {
+        Weight weight = opaque_;
+        Lanes alpha{};
+        if constexpr (withAlpha) {
+            alpha = Format::AlphaOfEachChannel(alphaBits);
+            weight.isOpaque = alpha == opaqueAlpha_;
+        }
+        if (modified && weights) {
+            const auto bytes = Load<typename Format::Bytes>(weights);
+            const Lanes byImage = Format::ForEachChannel(__builtin_convertvector(bytes, Pixels));
+            weight.part = weight.ByOpacity(byImage << 8, byImage * alpha);
+            weight.whole = Lanes{};
+        } else if (withAlpha) {
+            weight.part = alpha * forEachAlpha_;
+            if (!asItStands_) weight.part = Select(weight.isOpaque, opaque_.part, weight.part);
+            weight.whole = (Lanes)weight.isOpaque & opaque_.whole;
+        }
+        return weight;
     }
 
     Lanes Brighten(Lanes value, int group) const {
@@ -284,29 +307,29 @@ private:
     }
 
     // `weighted`: the weight doesn't hold the parameter.
-    Lanes CombineChannels(int group, Lanes below, Lanes from, bool weighted) const {
+    Lanes CombineChannels(int group, Lanes below, Lanes from, const Weight& weight, bool weighted) const {
         const int width = Format::widths[group];
         if constexpr (adds && is16Bit) {
-            from = weighted ? Weigh(Brighten(from, group)) : Brighten(Weigh(from), group);
+            from = weighted ? weight.Of(Brighten(from, group)) : Brighten(weight.Of(from), group);
             return DivideBy255(from * parameter_);
         }
         from = Brighten(from, group);
-        if constexpr (adds) return weighted ? Weigh(from * parameter_) >> 8 : Weigh(from);
-        if constexpr (multiplies) return Weigh(from * below) >> width;
-        if constexpr (operation == SpanOperation::Copy) return below + WeighWay(from - below);
+        if constexpr (adds) return weighted ? weight.Of(from * parameter_) >> 8 : weight.Of(from);
+        if constexpr (multiplies) return weight.Of(from * below) >> width;
+        if constexpr (operation == SpanOperation::Copy) return below + weight.OfWay(from - below);
 
         Lanes target = from;
         if constexpr (operation == SpanOperation::MoveToProduct) target = from * below >> width;
-        if (weighted) return MoveBy24Bits(below, target, parameter_, part_);
-        Lanes moved = below + WeighWay(target - below);
+        if (weighted) return MoveBy24Bits(below, target, parameter_, weight.part);
+        Lanes moved = below + weight.OfWay(target - below);
         if constexpr (operation == SpanOperation::MoveToProduct && is16Bit) {
             // Green keeps five more bits of the product here.
             if (group == 1 && !settings_.brightened) {
                 const Lanes way = (from * below >> 1) - (below << 5);
-                moved = below + (Lanes)((SignedLanes)WeighWay(way) >> 5);
+                moved = below + (Lanes)((SignedLanes)weight.OfWay(way) >> 5);
             }
         }
-        return is16Bit ? ByOpacity(MoveBy255ths(below, target, parameter_), moved) : moved;
+        return is16Bit ? weight.ByOpacity(MoveBy255ths(below, target, parameter_), moved) : moved;
     }
 
     const SpanSettings settings_;
@@ -316,12 +339,7 @@ private:
     Lanes bright_[Format::groups];
     Lanes opaqueAlpha_;   // the alpha that counts as opaque, if any
     Lanes forEachAlpha_;  // times the alpha gives the part, for all others
-    Lanes opaquePart_, opaqueWhole_;
-    // Of the pixels in hand, for each of their channels:
-    Lanes alpha_;
-    SignedLanes isOpaque_;
-    Lanes part_;   // the weight, in 65536ths
-    Lanes whole_;  // all bits, and a part of 0, for 65536 of them
+    Weight opaque_;
 };
 
 template <class Format, SpanOperation operation>
