@@ -126,6 +126,9 @@ TEST_F(GraphLoadTest, CutsPicturesIntoCells) {
     const int count = GetGraphHandleCount();
     EXPECT_EQ(CreateDivGraphFromImageInMemory(bytes, 2, 1, 8, 4, cells), -1);  // three cells of two
     EXPECT_EQ(CreateDivGraphFromImageInMemory(bytes, 2, 2, 9, 4, cells), -1);  // larger than the picture
+    EXPECT_NE(Read("Log.txt").find("の分割読み込みに失敗しました"), std::string::npos);
+    EXPECT_EQ(CreateDivGraphFromImageInMemory(bytes.first(20), 2, 2, 8, 4, cells), -1);
+    EXPECT_NE(Read("Log.txt").find("のロードに失敗しました"), std::string::npos);
     EXPECT_EQ(GetGraphHandleCount(), count);
 }
 

@@ -1,3 +1,4 @@
+#include <SDL.h>
 #include <gtest/gtest.h>
 
 #include <fstream>
@@ -9,6 +10,7 @@
 #include "QzStream.h"
 #include "QzWinAPI.h"
 #include "QzWindowSystem.h"
+#include "VirtualScreen.h"
 
 namespace {
 
@@ -24,7 +26,7 @@ std::string ReadLog() {
     return std::regex_replace(text, std::regex("[0-9]+\\.[0-9]+MB|：[0-9]+|[0-9]+\\.[0-9]+ KHz"), "#");
 }
 
-TEST_F(LibraryTest, RunsAndLeavesNothing) {
+void RunForASecond() {
     ASSERT_EQ(InitializeLibrary(), 0);
     EXPECT_EQ(InitializeLibrary(), 0);
     SelectDrawTarget(backScreen);
@@ -38,6 +40,17 @@ TEST_F(LibraryTest, RunsAndLeavesNothing) {
 
     std::ifstream expected(TEST_DATA "/run.log");
     EXPECT_EQ(ReadLog(), std::string(std::istreambuf_iterator(expected), {}));
+}
+
+TEST_F(LibraryTest, RunsAndLeavesNothing) { RunForASecond(); }
+
+TEST_F(LibraryTest, RunsInARealWindow) {
+    const VirtualScreen screen;
+    ASSERT_TRUE(screen);
+    win::testing::SetMonitors({{.area = {0, 0, 1024, 768}}});
+    SetMainWindowCaption(folder.filename().c_str());
+    RunForASecond();
+    EXPECT_STREQ(SDL_GetCurrentVideoDriver(), "x11");
 }
 
 TEST_F(LibraryTest, StartsWhereSomethingIsMissing) {

@@ -15,6 +15,14 @@ namespace {
 
 PicturePlace WholeOf(const BaseImage& image) { return {{0, 0, image.width, image.height}}; }
 
+int MakeLoadedGraph(const ImageSource& source, const ImageSource* alphaSource, const GraphCreateSettings& settings,
+                    const GraphPicture& picture) {
+    const int graph = MakeGraphFromPicture(settings, picture.image, picture.Alpha());
+    if (graph < 0) return -1;
+    KeepPictureSource(*LookupGraph(graph)->source, WholeOf(picture.image), source, alphaSource, settings);
+    return graph;
+}
+
 int LoadGraph(const ImageSource& source, const ImageSource* alphaSource, const GraphCreateSettings& settings) {
     if (!graphicsSystem.running) return -1;
     WaitWhileInactive();
@@ -25,10 +33,7 @@ int LoadGraph(const ImageSource& source, const ImageSource* alphaSource, const G
         }
         return MakeGraphFromMovie(source);
     }
-    const int graph = MakeGraphFromPicture(settings, picture.image, picture.Alpha());
-    if (graph < 0) return -1;
-    KeepPictureSource(*LookupGraph(graph)->source, WholeOf(picture.image), source, alphaSource, settings);
-    return graph;
+    return MakeLoadedGraph(source, alphaSource, settings, picture);
 }
 
 int ReloadGraph(const ImageSource& source, const ImageSource* alphaSource, int graph) {
@@ -117,7 +122,13 @@ int CreateDivGraphFromImageInMemory(std::span<const uint8_t> image, int columns,
     if (count == 0 || columns < 1 || rows < 1 || cellWidth < 1 || cellHeight < 1 || int64_t{columns} * rows < count) {
         return -1;
     }
-    const int whole = CreateGraphFromImageInMemory(image);
+    WaitWhileInactive();
+    // The messages leave room for a file name, which a picture in memory lacks.
+    GraphPicture picture;
+    if (LoadGraphPicture(image, nullptr, false, picture) < 0) {
+        return AddErrorLogTextUtf16(u"画像ファイル  のロードに失敗しました\n");
+    }
+    const int whole = MakeLoadedGraph(image, nullptr, newGraphSettings, picture);
     const GraphRecord* record = LookupGraph(whole);
     if (!record) return -1;
 
@@ -141,7 +152,7 @@ int CreateDivGraphFromImageInMemory(std::span<const uint8_t> image, int columns,
     ReleaseHandle(whole);
     if (made == graphs.size()) return 0;
     for (int& graph : graphs.first(made)) ReleaseHandle(graph);
-    return -1;
+    return AddErrorLogTextUtf16(u"画像ファイル  の分割読み込みに失敗しました\n");
 }
 
 int MakeGraphFromBaseImage(const BaseImage& image, const BaseImage* alphaImage) {
