@@ -36,12 +36,10 @@ public:
     virtual int CompleteStartup() { return 0; }  // when all of the front end runs
     virtual int End() { return 0; }
     virtual int ResetDeviceState() { return 0; }
-    virtual int ReapplyDeviceState() { return 0; }
     virtual int ReleaseDeviceObjects() { return 0; }  // before the device or the display mode is given up
     virtual int ReleaseIdleDeviceObjects() { return 0; }
     virtual int RestoreDevice() { return 0; }
     virtual int CheckDeviceLost() { return 0; }  // restores it when it is
-    virtual int SetDialogBoxMode(bool) { return 0; }
     virtual bool IsDeviceCreated() const { return false; }
     virtual int QueryShaderModel() const { return 0; }  // times 100
 
@@ -70,8 +68,9 @@ public:
     }
     virtual bool FilterGraph(const GraphFilterPass&) { return false; }  // false: the processor has to do it
 
-    // Graphs. The forms with whole numbers meet the pixels exactly. `drawState.area` may be narrower for one draw than
-    // what SetDrawArea was called for: draws that wait in a batch are cut before.
+    // Graphs. The forms with whole numbers, and quadrangles of `wholePixels`, meet the pixels exactly. For a single
+    // draw `drawState.area` may be narrower than at the last call of SetDrawArea, so draws are cut before they join a
+    // batch.
     virtual int DrawGraph(int /*x*/, int /*y*/, const DrawnGraph&) { return 0; }
     virtual int DrawGraph(PointF, const DrawnGraph&) { return 0; }
     virtual int DrawGraphStretched(const RECT&, const DrawnGraph&) { return 0; }
@@ -109,7 +108,6 @@ public:
     virtual int SetDrawTarget(const RenderTarget& /*old*/) { return 0; }
     virtual int AfterDrawTargetChange() { return 0; }
     virtual int SetRenderTargetSlot(int /*slot*/) { return -1; }
-    virtual int RestoreDrawTargetDepthBuffer() { return 0; }
     virtual int SetMatrices() { return 0; }  // those of the camera
     virtual int SetLightingEnable(bool) { return 0; }
     virtual int SetLight(int /*index*/, const LightParam&) { return 0; }

@@ -59,8 +59,7 @@ int FillRectWithTiledGraph(int x1, int y1, int x2, int y2, int scrollX, int scro
                 for (int column = columns.first; column <= columns.last; ++column) {
                     const PointF corner = toScreen(column, row), opposite = toScreen(column + 1, row + 1);
                     if (angle == 0) {
-                        const POINT from = ToPixel(corner), to = ToPixel(opposite);
-                        backEnd->DrawGraphStretched(RECT{from.x, from.y, to.x, to.y}, drawn);
+                        backEnd->DrawGraphStretched(RectF{corner.x, corner.y, opposite.x, opposite.y}, drawn);
                     } else {
                         backEnd->DrawGraphQuad({corner, toScreen(column + 1, row), toScreen(column, row + 1), opposite},
                                                drawn, true);
