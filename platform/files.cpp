@@ -94,7 +94,12 @@ BOOL SetFilePointerEx(HANDLE file, int64_t distance, int64_t* position, DWORD or
     return true;
 }
 
-BOOL DeleteFileW(const char16_t* path) { return unlink(HostPath(path).c_str()) == 0; }
+// Never a device or a pipe, which a program may have been told to write to.
+BOOL DeleteFileW(const char16_t* path) {
+    const std::string host = HostPath(path);
+    std::error_code error;
+    return std::filesystem::is_regular_file(host, error) && unlink(host.c_str()) == 0;
+}
 
 BOOL SetCurrentDirectoryW(const char16_t* path) { return chdir(HostPath(path).c_str()) == 0; }
 

@@ -85,6 +85,12 @@ TEST_F(Files, TellTheCurrentFolder) {
     EXPECT_FALSE(win::SetCurrentDirectoryW(u"none"));
 }
 
+TEST_F(Files, DeleteNothingButFiles) {
+    ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
+    EXPECT_FALSE(win::DeleteFileW(u"pipe"));
+    EXPECT_TRUE(std::filesystem::exists(folder / "pipe"));
+}
+
 TEST_F(Files, MakeTemporaryNames) {
     char16_t path[260];
     ASSERT_NE(win::GetTempFileNameW(win::WindowsPath(folder.string()).c_str(), u"tmp", 0, path), 0u);
