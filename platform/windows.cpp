@@ -102,6 +102,7 @@ HWND CreateWindowExW(DWORD extendedStyle, const char16_t* className, const char1
     ShowIcon(*created);
 
     const HWND window = windows.emplace_back(std::move(created)).get();
+    ForgetMessages(window);  // those to an earlier window that stood at the same address
     Send(window, WM_CREATE, 0, reinterpret_cast<LPARAM>(data));
     return IsAlive(window) ? window : nullptr;
 }

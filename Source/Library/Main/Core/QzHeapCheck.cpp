@@ -11,6 +11,9 @@ namespace {
 
 unsigned long long Address(const void* place) { return reinterpret_cast<uintptr_t>(place); }
 
+// Another thread may be writing to its block, or giving it back, while the log shows what is in it.
+[[gnu::no_sanitize("address", "thread")]] int ReadByte(const std::byte* place) { return std::to_integer<int>(*place); }
+
 }  // namespace
 
 void LogMemoryTagInfo(MemTag& tag) {
@@ -28,7 +31,7 @@ void LogMemoryTagInfo(MemTag& tag) {
         static_cast<long long>(tag.size), Kilobytes(tag.size), static_cast<long long>(userSize), Kilobytes(userSize),
         tag.time.load(), name.data(), caller.line(), tag.id.load(), Address(tag.User()));
     for (size_t i = 0; i < std::min(userSize, mostDataBytes); ++i) {
-        line += CharFormat(i == 0 ? "%02x" : " %02x", std::to_integer<int>(tag.User()[i]));
+        line += CharFormat(i == 0 ? "%02x" : " %02x", ReadByte(tag.User() + i));
     }
     AddLogText(line + "]\n");
 }

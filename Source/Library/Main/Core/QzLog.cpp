@@ -67,6 +67,7 @@ int AddLogTextUtf16(std::u16string_view text) {
     std::u16string line = WithLineEnds(text);
     const LibLockGuard guard(logLock);
     OpenLogFile();
+    if (!logOpen) return 0;  // another thread switched it off just now
     if (!lineOpen) {
         const int time = MillisecondsBetween(logStart, GetMillisecondCount());
         line.insert(0, WCharFormat(u"%d:", time) + std::u16string(logIndent, u'\t'));

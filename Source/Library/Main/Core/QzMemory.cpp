@@ -66,10 +66,11 @@ public:
         }
     }
 
+    // After 16,777,215 they start again.
     uint32_t NewId() {
-        constexpr uint32_t idsAtOnce = 256;
+        constexpr uint32_t idsAtOnce = 256, idEnd = 1 << 24;
         if (nextId_ % idsAtOnce == 0) nextId_ = nextIds.fetch_add(idsAtOnce, std::memory_order_relaxed);
-        return nextId_++;
+        return nextId_++ % idEnd;
     }
 
 private:

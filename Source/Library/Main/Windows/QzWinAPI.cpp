@@ -17,16 +17,18 @@ std::vector<win::HMODULE> modules;
 WinApiTable winApiTable;
 std::atomic<bool> winApiTableLoaded = false;
 
-int LoadWinApiTable() {
+const WinApiTable& LoadWinApiTable() {
+    constexpr int systemDpiAware = 1;
     const std::lock_guard guard(loading);
-    if (winApiTableLoaded) return 0;
+    if (winApiTableLoaded) return winApiTable;
 #define MODULE(name) modules.push_back(win::LoadLibraryA(name));
 #define FUNCTION(name) \
     winApiTable.name = reinterpret_cast<decltype(&win::name)>(win::GetProcAddress(modules.back(), #name));
 #define TEXT_FUNCTION(name) FUNCTION(name##W)
 #include "QzWinAPI.def"
+    if (winApiTable.SetProcessDpiAwareness) winApiTable.SetProcessDpiAwareness(systemDpiAware);
     winApiTableLoaded.store(true, std::memory_order_release);
-    return 0;
+    return winApiTable;
 }
 
 int ReleaseWinApiTable() {
@@ -39,13 +41,6 @@ int ReleaseWinApiTable() {
     }
     modules.clear();
     return 0;
-}
-
-const WinApiTable& LoadWinApiTableOnDemand() {
-    constexpr int systemDpiAware = 1;
-    LoadWinApiTable();
-    if (winApiTable.SetProcessDpiAwareness) winApiTable.SetProcessDpiAwareness(systemDpiAware);
-    return winApiTable;
 }
 
 }  // namespace qz

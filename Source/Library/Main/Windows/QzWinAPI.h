@@ -23,16 +23,14 @@ struct WinApiTable {
 #undef TEXT_FUNCTION
 };
 
-int LoadWinApiTable();     // 0; does nothing when the table is loaded
-int ReleaseWinApiTable();  // 0; does nothing when it is not
-
 extern WinApiTable winApiTable;
 extern std::atomic<bool> winApiTableLoaded;
-const WinApiTable& LoadWinApiTableOnDemand();
+const WinApiTable& LoadWinApiTable();
+int ReleaseWinApiTable();  // 0; does nothing when the table is not loaded
 
 // The table, loaded when it wasn't.
 inline const WinApiTable& WinApi() {
-    return winApiTableLoaded.load(std::memory_order_acquire) ? winApiTable : LoadWinApiTableOnDemand();
+    return winApiTableLoaded.load(std::memory_order_acquire) ? winApiTable : LoadWinApiTable();
 }
 
 // Calls a slot of the table with the function's own parameters.
