@@ -118,12 +118,6 @@ int StretchDIBits(HDC context, int x, int y, int width, int height, int sourceX,
     return context->window->canvas->Draw({x, y, x + width, y + height}, bitmap) ? sourceHeight : 0;
 }
 
-int SetDIBitsToDevice(HDC context, int x, int y, DWORD width, DWORD height, int sourceX, int sourceY, UINT, UINT,
-                      const void* pixels, const BITMAPINFO* info, UINT usage) {
-    const int sizeX = static_cast<int>(width), sizeY = static_cast<int>(height);
-    return StretchDIBits(context, x, y, sizeX, sizeY, sourceX, sourceY, sizeX, sizeY, pixels, info, usage, SRCCOPY);
-}
-
 testing::Picture testing::ReadWindow(HWND window) {
     const RECT client = window->Client();
     Picture picture;
@@ -139,13 +133,8 @@ static const Export user32[] = {
 extern const ExportTable deviceContextExports{"user32.dll", user32};
 
 static const Export gdi32[] = {
-    {"CreateDCW", CreateDCW},
-    {"CreateSolidBrush", CreateSolidBrush},
-    {"DeleteDC", DeleteDC},
-    {"DeleteObject", DeleteObject},
-    {"GetDeviceCaps", GetDeviceCaps},
-    {"GetStockObject", GetStockObject},
-    {"SetDIBitsToDevice", SetDIBitsToDevice},
+    {"CreateDCW", CreateDCW},         {"CreateSolidBrush", CreateSolidBrush}, {"DeleteDC", DeleteDC},
+    {"DeleteObject", DeleteObject},   {"GetDeviceCaps", GetDeviceCaps},       {"GetStockObject", GetStockObject},
     {"StretchDIBits", StretchDIBits},
 };
 extern const ExportTable gdiExports{"gdi32.dll", gdi32};

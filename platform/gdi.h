@@ -48,11 +48,8 @@ constexpr DWORD BI_RGB = 0, BI_BITFIELDS = 3;
 constexpr UINT DIB_RGB_COLORS = 0;
 constexpr DWORD SRCCOPY = 0x00CC0020;
 
-// Both show a bitmap of 16 or 32 bits in a window; enlarged pixels stay sharp. They give the number of rows, 0 on
-// failure.
+// Shows a bitmap of 16 or 32 bits in a window; enlarged pixels stay sharp. The number of rows, 0 on failure.
 int StretchDIBits(HDC context, int x, int y, int width, int height, int sourceX, int sourceY, int sourceWidth,
                   int sourceHeight, const void* pixels, const BITMAPINFO* info, UINT usage, DWORD operation);
-int SetDIBitsToDevice(HDC context, int x, int y, DWORD width, DWORD height, int sourceX, int sourceY, UINT firstRow,
-                      UINT rows, const void* pixels, const BITMAPINFO* info, UINT usage);
 
 }  // namespace win

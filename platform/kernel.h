@@ -4,21 +4,14 @@
 
 #include "types.h"
 
-// The system's own functions: handles, threads, waiting, clocks, memory and what is known of the machine.
+// The system's own functions: handles, threads, clocks, memory and what is known of the machine.
 namespace win {
 
 // What a HANDLE points to. CloseHandle deletes it.
 struct KernelObject {
     virtual ~KernelObject() = default;
-    virtual bool Wait(DWORD) { return false; }  // false when the time ran out first
 };
-
-inline constexpr DWORD INFINITE = 0xFFFFFFFF;
-inline constexpr DWORD WAIT_OBJECT_0 = 0;
-inline constexpr DWORD WAIT_TIMEOUT = 258;
-
 BOOL CloseHandle(HANDLE object);
-DWORD WaitForSingleObject(HANDLE object, DWORD milliseconds);
 
 // Threads. A thread can suspend itself only, or begin suspended.
 inline constexpr DWORD CREATE_SUSPENDED = 4;
@@ -34,10 +27,6 @@ DWORD SuspendThread(HANDLE currentThread);  // the suspend count before the call
 DWORD ResumeThread(HANDLE thread);
 BOOL SetThreadPriority(HANDLE thread, int priority);
 void Sleep(DWORD milliseconds);
-
-HANDLE CreateEventA(void* security, BOOL manualReset, BOOL initiallySet, const char* name);
-BOOL SetEvent(HANDLE event);
-BOOL ResetEvent(HANDLE event);
 
 [[noreturn]] void ExitProcess(UINT exitCode);
 void OutputDebugStringW(const char16_t* text);  // seen when a debugger runs the program

@@ -65,8 +65,10 @@ TEST(Drawing, KeepsWhatLaterDrawingLeavesUncovered) {
     const uint32_t dot = red;
     EXPECT_THAT(draw([&](HDC context) { FillRect(context, &all, greenBrush); }), Each(green));
     DeleteObject(greenBrush);
-    EXPECT_THAT(draw([&](HDC context) { SetDIBitsToDevice(context, 2, 0, 1, 1, 0, 0, 0, 1, &dot, &info, 0); }),
-                ElementsAre(green, green, red, green));
+    const auto drawDot = [&](HDC context) {
+        StretchDIBits(context, 2, 0, 1, 1, 0, 0, 1, 1, &dot, &info, DIB_RGB_COLORS, SRCCOPY);
+    };
+    EXPECT_THAT(draw(drawDot), ElementsAre(green, green, red, green));
     EXPECT_THAT(draw([](HDC) {}), ElementsAre(green, green, red, green));
 }
 
