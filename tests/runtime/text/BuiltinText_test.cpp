@@ -10,10 +10,10 @@ namespace {
 using testing::StrEq;
 
 struct Row {
-    std::string japanese, english;
-    std::u16string key;
+    std::string_view japanese, english;
+    std::u16string_view key;
 };
-const Row rows[] = {
+constexpr Row rows[] = {
 #define TEXT(japanese, english) {japanese, english, u##japanese},
 #define SAME(text) TEXT(text, text)
 #include "BuiltinTextsErrors.inc"
@@ -22,17 +22,17 @@ const Row rows[] = {
 };
 
 // What printf would take from the arguments, in order.
-std::vector<std::string> Placeholders(const std::string& text) {
+std::vector<std::string> Placeholders(std::string_view text) {
     static const std::regex placeholder("%[ 0-9.]*(I64d|[dis])");
     std::vector<std::string> found;
-    for (std::sregex_iterator match(text.begin(), text.end(), placeholder), end; match != end; ++match) {
+    for (std::cregex_iterator match(text.begin(), text.end(), placeholder), end; match != end; ++match) {
         found.push_back((*match)[1]);
     }
     return found;
 }
 
 TEST(BuiltinText, EveryTextIsThereInBothLanguagesWithTheSamePlaceholders) {
-    std::set<std::u16string> keys;
+    std::set<std::u16string_view> keys;
     for (const Row& row : rows) {
         EXPECT_TRUE(keys.insert(row.key).second) << row.japanese;
         auto expected = Placeholders(row.japanese);
