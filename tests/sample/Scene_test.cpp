@@ -1,6 +1,6 @@
 #include "Scene.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -9,11 +9,10 @@
 #include "QzBaseImage.h"
 #include "QzChar.h"
 #include "QzGraph.h"
-#include "QzLog.h"
-#include "QzMemory.h"
 #include "QzSystem.h"
 #include "QzWindow.h"
 #include "Stage.h"
+#include "TemporaryFolder.h"
 
 namespace {
 
@@ -76,14 +75,15 @@ void CompareWithStored(const BaseImage& drawn) {
     ADD_FAILURE() << "See " << folder << "scene-drawn.png and scene-stored.png";
 }
 
-TEST(Scene, LooksAsItWasStoredAndLeavesNothing) {
-    SetLogOutputEnabled(false);
+class SceneTest : public TemporaryFolder {};
+
+TEST_F(SceneTest, LooksAsItWasStoredAndLeavesNothing) {
     ChangeWindowMode(true);
     RequestScreenMode(2 * stageWidth, 2 * stageHeight, 32, framesPerSecond);
     ASSERT_EQ(InitializeLibrary(), 0);
     CompareWithStored(DrawSheet(Scene()));
     EXPECT_EQ(TerminateLibrary(), 0);
-    EXPECT_EQ(GetLibMemoryBlockCount(), 0);
+    EXPECT_THAT(Read("Log.txt"), testing::HasSubstr("Alloc num:0\r\n"));
 }
 
 }  // namespace

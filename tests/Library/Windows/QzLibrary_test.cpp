@@ -6,7 +6,6 @@
 #include <regex>
 
 #include "LibraryTest.h"
-#include "QzMemory.h"
 #include "QzStream.h"
 #include "QzWinAPI.h"
 #include "QzWindowSystem.h"
@@ -36,7 +35,6 @@ void RunForASecond() {
     }
     EXPECT_EQ(TerminateLibrary(), 0);
     EXPECT_EQ(GetMainWindowHandle(), nullptr);
-    EXPECT_EQ(GetLibMemoryBlockCount(), 0);
 
     std::ifstream expected(TEST_DATA "/run.log");
     EXPECT_EQ(ReadLog(), std::string(std::istreambuf_iterator(expected), {}));
