@@ -11,24 +11,34 @@ namespace qz {
 
 namespace {
 
-// Which pixel of the source each destination pixel shows along one side, nearest without rounding: a step of the source
-// is a whole number of 65536ths of a destination pixel.
+// Goes along one side of the destination and tells which pixel of the source each of its pixels shows: the nearest
+// without rounding, where a pixel of the source covers a whole number of 65536ths.
 class ScaledSide {
 public:
-    ScaledSide(int64_t from, int64_t to, int sourceSize)
-        : start_(std::min(from, to)),
-          step_(std::max<int64_t>(((std::max(from, to) - start_) << 16) / sourceSize, 1)),
-          sourceSize_(sourceSize),
-          mirrored_(to < from) {}
+    ScaledSide(int64_t from, int64_t to, int first, int sourceSize) : last_(sourceSize - 1), mirrored_(to < from) {
+        const int64_t start = std::min(from, to);
+        covered_ = std::max<int64_t>(((std::max(from, to) - start) << 16) / sourceSize, 1);
+        pixel_ = ((first - start) << 16) / covered_;
+        rest_ = ((first - start) << 16) % covered_;
+        pixelStep_ = 65536 / covered_;
+        restStep_ = 65536 % covered_;
+    }
 
-    int SourceOf(int position) const {
-        const int64_t pixel = std::min<int64_t>(((position - start_) << 16) / step_, sourceSize_ - 1);
-        return static_cast<int>(mirrored_ ? sourceSize_ - 1 - pixel : pixel);
+    int Next() {
+        const auto pixel = static_cast<int>(std::min<int64_t>(pixel_, last_));
+        pixel_ += pixelStep_;
+        rest_ += restStep_;
+        if (rest_ >= covered_) {
+            rest_ -= covered_;
+            ++pixel_;
+        }
+        return mirrored_ ? last_ - pixel : pixel;
     }
 
 private:
-    int64_t start_, step_;
-    int sourceSize_;
+    int64_t covered_, pixel_, rest_;
+    int64_t pixelStep_, restStep_;
+    int last_;
     bool mirrored_;
 };
 
@@ -65,13 +75,14 @@ void MemImgBlitScaled(const MemImg& destination, const MemImg& source, const REC
 
     const int width = visible.right - visible.left;
     const int pixelBytes = source.base->pixelBytes;
-    const ScaledSide across(rect.left, rect.right, source.width), down(rect.top, rect.bottom, source.height);
+    ScaledSide across(rect.left, rect.right, visible.left, source.width);
+    ScaledSide down(rect.top, rect.bottom, visible.top, source.height);
     std::vector<int> columns(width);
-    for (int i = 0; i < width; ++i) columns[i] = across.SourceOf(visible.left + i);
+    for (int& column : columns) column = across.Next();
     std::vector<uint8_t> fetched(static_cast<size_t>(width) * pixelBytes), weights(blendImage ? width : 0);
     int fetchedRow = -1;
     for (int y = visible.top; y < visible.bottom; ++y) {
-        const int row = down.SourceOf(y);
+        const int row = down.Next();
         uint8_t* line = destination.Pixel(visible.left, y);
         if (painter.JustCopies()) {
             if (row == fetchedRow) {
