@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cstring>
 #include <random>
 #include <thread>
@@ -105,6 +106,17 @@ TEST_F(Memory, ListsWhatIsStillInUse) {
                     "file:QzMemory_test\\.cpp +line:[0-9]+ +ID:[0-9]+ +addr:[0-9a-f]+  data:\\[01 02 03\\]\r\n"));
     EXPECT_THAT(log, testing::HasSubstr("\tTotal size:100003(97.659kb)  Alloc num:2\r\n"));
     FreeLibMemory(block);
+}
+
+TEST_F(Memory, ListsBlocksWhileOthersWriteToThem) {
+    const auto block = AllocLibBufferZeroed<uint8_t>(1);
+    std::atomic<bool> listed = false;
+    const std::jthread writer([&] {
+        do ++block[0];
+        while (!listed);
+    });
+    DumpLibMemory();
+    listed = true;
 }
 
 TEST_F(Memory, GrowsByLessWhenTheSystemHasLittle) {
