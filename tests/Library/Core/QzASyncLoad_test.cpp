@@ -120,6 +120,21 @@ TEST_F(AsyncLoad, GivesUpWhatHasNotBegunWhenItStops) {
     EXPECT_EQ(FindHandleRecord(handle)->loadResult, -1);
 }
 
+TEST_F(AsyncLoad, StopsWhileOthersAddLoads) {
+    std::atomic<bool> refused = false;
+    std::vector<std::jthread> threads;
+    for (int i = 0; i < 4; ++i) {
+        threads.emplace_back([&] {
+            while (!refused) {
+                const int handle = NewHandle(HandleType::Mask);
+                if (Load(handle, 1) < 0) refused = true;
+                EXPECT_EQ(ReleaseHandle(handle), 0);
+            }
+        });
+    }
+    while (!refused) StopAsyncLoadThreads();
+}
+
 TEST_F(AsyncLoad, FailsToStartWithoutItsThreads) {
     win::testing::FailCall("CreateThread", 33);
     EXPECT_EQ(StartAsyncLoadThreads(4), -1);

@@ -217,6 +217,7 @@ int AddAsyncLoadJob(int handle, std::function<int()> load) {
     const bool counted = IncHandleAsyncCount(handle, number) == 0;
     const std::lock_guard guard(loadLock);
     AsyncLoadJob* job = FindJob(number);
+    if (!job) return -1;  // the loader has stopped just now
     if (!counted) {
         RemoveJob(*job);
         return -1;
