@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 
+#include <array>
 #include <cstring>
 #include <string>
+#include <vector>
 
 #include "TestWindow.h"
 #include "kernel.h"

@@ -3,6 +3,9 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <chrono>
+#include <filesystem>
+
 #include "TemporaryFolder.h"
 #include "unicode.h"
 

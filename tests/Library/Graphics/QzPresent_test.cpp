@@ -1,5 +1,7 @@
 #include <SDL.h>
 
+#include <algorithm>
+
 #include "LibraryTest.h"
 #include "QzWinAPI.h"
 #include "QzWindowSystem.h"
