@@ -98,7 +98,8 @@ bool DecodeLzData(std::span<const uint8_t> packed, std::span<uint8_t> output) {
         if (outLeft >= match.length + overshoot) {
             CopyMatch(out, match);
         } else {
-            for (size_t i = 0; i < match.length; ++i) out[i] = out[i - match.distance];
+            const uint8_t* const from = out - match.distance;
+            for (size_t i = 0; i < match.length; ++i) out[i] = from[i];
         }
         in += match.tokenBytes;
         out += match.length;
