@@ -13,8 +13,8 @@ namespace {
 
 constexpr int openFlags = O_RDWR | O_CLOEXEC | O_NOFOLLOW;
 
-// A file for the lock, in the folder that is the user's own during the session. A name may hold any character, so its
-// hash stands for it.
+// A file for the lock, in the folder that is the user's own while he is logged in. A name may hold any character, so
+// its hash stands for it.
 std::string PathFor(std::u16string_view name) {
     uint64_t hash = 0xCBF29CE484222325;
     for (const char16_t unit : name) hash = (hash ^ unit) * 0x100000001B3;

@@ -9,7 +9,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-// SDL looks for a session bus and loses a few bytes when there is none.
+// SDL looks for a D-Bus and loses a few bytes when there is none.
 extern "C" inline __attribute__((used)) const char* __lsan_default_suppressions() { return "leak:libdbus"; }
 
 // A real X screen of its own for the rest of the test. To be made before anything asks for a window.

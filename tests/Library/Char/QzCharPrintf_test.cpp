@@ -29,8 +29,8 @@ TEST_F(Printf, WritesIntegers) {
               "000000FF|0X12345678ABCD");
 }
 
-// A specification that can't go on is dropped, and the text goes on where it broke off.
-TEST_F(Printf, GetsOverMalformedSpecifications) {
+// A directive that can't go on is dropped, and the text goes on where it broke off.
+TEST_F(Printf, GetsOverMalformedDirectives) {
     EXPECT_EQ(CharFormat("100%% %5%d", 42), "100% 42");
     EXPECT_EQ(CharFormat("%y%Zd%Lf%n%d%5", 1), "ydLf1");
     EXPECT_EQ(CharFormat("%l5d%0-"), "5d");

@@ -23,7 +23,7 @@ struct Codes {
     }
 };
 
-struct Specification {
+struct Directive {
     bool left = false, plus = false, space = false, alternate = false, zero = false;
     int width = -1, precision = -1;
     int bits = 32;
@@ -52,10 +52,10 @@ public:
         const std::u32string characters = ReadCharCodeString(codes_.output, format);
         next_ = characters.c_str();
         while (*next_ && text_.size() < limit_) {
-            const bool isSpecification = *next_ == '%' && next_[1] != '%';
+            const bool isDirective = *next_ == '%' && next_[1] != '%';
             if (*next_ == '%') ++next_;
-            if (isSpecification) {
-                Perform(ReadSpecification());
+            if (isDirective) {
+                Perform(ReadDirective());
             } else if (!Put(*next_++)) {
                 break;
             }
@@ -64,9 +64,9 @@ public:
     }
 
 private:
-    // Stops behind the conversion character, or at the one that can't belong to the specification.
-    Specification ReadSpecification() {
-        Specification read;
+    // Stops behind the conversion character, or at the one that can't belong to the directive.
+    Directive ReadDirective() {
+        Directive read;
         bool flagsClosed = false, precisionOpen = false, sizeSeen = false;
         for (;; ++next_) {
             if (IsOneOf(*next_, " #+-")) {
@@ -111,31 +111,31 @@ private:
         return isI64 || isLongLong ? 64 : 32;
     }
 
-    void Perform(const Specification& specification) {
-        const char32_t conversion = specification.conversion;
+    void Perform(const Directive& directive) {
+        const char32_t conversion = directive.conversion;
         if (IsOneOf(conversion, "diouxXp")) {
-            PutInteger(specification);
+            PutInteger(directive);
         } else if (IsOneOf(conversion, "eEfgGaA")) {
-            PutFloat(specification);
+            PutFloat(directive);
         } else if (IsOneOf(conversion, "cC")) {
-            PutCharacter(specification);
+            PutCharacter(directive);
         } else if (IsOneOf(conversion, "sS")) {
-            PutString(specification);
+            PutString(directive);
         }
     }
 
-    void PutInteger(Specification specification) {
-        const char32_t conversion = specification.conversion;
+    void PutInteger(Directive directive) {
+        const char32_t conversion = directive.conversion;
         const bool isSigned = IsOneOf(conversion, "di");
         uint64_t value;
         if (conversion == 'p') {
             value = reinterpret_cast<uintptr_t>(va_arg(arguments_, void*));
-            specification.precision = 8;
-        } else if (specification.bits == 64) {
+            directive.precision = 8;
+        } else if (directive.bits == 64) {
             value = va_arg(arguments_, uint64_t);
         } else {
             const int slot = va_arg(arguments_, int);
-            const bool isShort = specification.bits == 16;
+            const bool isShort = directive.bits == 16;
             if (isSigned) {
                 value = static_cast<int64_t>(isShort ? static_cast<int16_t>(slot) : slot);
             } else {
@@ -151,46 +151,46 @@ private:
         const bool upper = IsOneOf(conversion, "Xp");
         if (upper) std::ranges::transform(text, text.begin(), [](char c) { return c >= 'a' ? c - 32 : c; });
 
-        std::string lead = isSigned ? specification.Sign(negative) : "";
-        if (specification.alternate && radix == 8) lead = "0";
-        if (specification.alternate && radix == 16) lead = upper ? "0X" : "0x";
-        if (specification.precision >= 0) specification.zero = false;
-        PutNumber(specification, lead, specification.precision - static_cast<int64_t>(text.size()), text);
+        std::string lead = isSigned ? directive.Sign(negative) : "";
+        if (directive.alternate && radix == 8) lead = "0";
+        if (directive.alternate && radix == 16) lead = upper ? "0X" : "0x";
+        if (directive.precision >= 0) directive.zero = false;
+        PutNumber(directive, lead, directive.precision - static_cast<int64_t>(text.size()), text);
     }
 
-    void PutFloat(const Specification& specification) {
+    void PutFloat(const Directive& directive) {
         const double value = va_arg(arguments_, double);
-        const std::string text = FormatFloatText(std::fabs(value), static_cast<char>(specification.conversion),
-                                                 specification.precision, specification.alternate);
-        PutNumber(specification, specification.Sign(value < 0), 0, text);
+        const std::string text = FormatFloatText(std::fabs(value), static_cast<char>(directive.conversion),
+                                                 directive.precision, directive.alternate);
+        PutNumber(directive, directive.Sign(value < 0), 0, text);
     }
 
-    void PutNumber(const Specification& specification, std::string_view lead, int64_t zeros, std::string_view digits) {
+    void PutNumber(const Directive& directive, std::string_view lead, int64_t zeros, std::string_view digits) {
         zeros = std::max<int64_t>(zeros, 0);
-        const int64_t fill = specification.width - static_cast<int64_t>(lead.size() + zeros + digits.size());
-        if (!specification.left && !specification.zero) Fill(' ', fill);
+        const int64_t fill = directive.width - static_cast<int64_t>(lead.size() + zeros + digits.size());
+        if (!directive.left && !directive.zero) Fill(' ', fill);
         for (const char character : lead) Put(character);
-        if (!specification.left && specification.zero) Fill('0', fill);
+        if (!directive.left && directive.zero) Fill('0', fill);
         Fill('0', zeros);
         for (const char character : digits) Put(character);
-        if (specification.left) Fill(' ', fill);
+        if (directive.left) Fill(' ', fill);
     }
 
-    void PutCharacter(const Specification& specification) {
-        const int code = codes_.OfArgument(specification.conversion);
+    void PutCharacter(const Directive& directive) {
+        const int code = codes_.OfArgument(directive.conversion);
         const int unit = GetCharCodeUnitSize(code);
         uint32_t character = 0;
         if (unit > 0) character = va_arg(arguments_, uint32_t) & (UINT32_MAX >> (32 - 8 * unit));
         character = ConvertCharCodeChar(character, code, codes_.output);
-        if (!specification.left) Fill(specification.zero ? '0' : ' ', specification.width - 1);
+        if (!directive.left) Fill(directive.zero ? '0' : ' ', directive.width - 1);
         Put(character);
-        if (specification.left) Fill(' ', specification.width - 1);
+        if (directive.left) Fill(' ', directive.width - 1);
     }
 
-    void PutString(const Specification& specification) {
+    void PutString(const Directive& directive) {
         const void* text = va_arg(arguments_, const void*);
         if (!text) return;
-        const int code = codes_.OfArgument(specification.conversion);
+        const int code = codes_.OfArgument(directive.conversion);
         const int unit = GetCharCodeUnitSize(codes_.output);
         std::string converted;
         if (code != codes_.output) {
@@ -198,12 +198,12 @@ private:
             ConvertCharCodeString(text, -1, code, converted.data(), converted.size(), codes_.output);
             text = converted.data();
         }
-        const size_t longest = specification.precision < 0 ? SIZE_MAX : size_t{1} * specification.precision * unit;
+        const size_t longest = directive.precision < 0 ? SIZE_MAX : size_t{1} * directive.precision * unit;
         const size_t bytes = CountTextBytes(text, unit, longest);
-        const int64_t fill = specification.width - static_cast<int64_t>(bytes / unit);
-        if (!specification.left) Fill(specification.zero ? '0' : ' ', fill);
+        const int64_t fill = directive.width - static_cast<int64_t>(bytes / unit);
+        if (!directive.left) Fill(directive.zero ? '0' : ' ', fill);
         text_.append(static_cast<const char*>(text), std::min(bytes, limit_ - text_.size()));
-        if (specification.left) Fill(' ', fill);
+        if (directive.left) Fill(' ', fill);
     }
 
     // Nothing is written of a character that doesn't fit.

@@ -68,7 +68,7 @@ private:
         }
     }
 
-    // One conversion specification; false ends the scan.
+    // One directive; false ends the scan.
     bool Convert() {
         suppressed_ = *next_ == '*';
         if (suppressed_) ++next_;
@@ -256,7 +256,7 @@ private:
     va_list arguments_;
     int stored_ = 0;
 
-    // Of the specification at hand.
+    // Of the directive at hand.
     bool suppressed_ = false;
     int width_ = 0;
     char32_t size_ = 0;
