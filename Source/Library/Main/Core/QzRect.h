@@ -25,4 +25,8 @@ inline bool IsWithin(const RECT& rect, const RECT& bounds) {
            rect.bottom <= bounds.bottom;
 }
 
+inline bool IsWithin(POINT point, const RECT& bounds) {
+    return point.x >= bounds.left && point.y >= bounds.top && point.x < bounds.right && point.y < bounds.bottom;
+}
+
 }  // namespace qz

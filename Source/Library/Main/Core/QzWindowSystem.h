@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -46,7 +45,7 @@ int DestroyMainWindow();
 int LogSystemInfo();
 
 win::HWND GetOutputWindowHandle();  // the window that drawing presents to
-int ApplyWindowStyle();  // gives the window the frame, size and place of its mode
+int ApplyWindowStyle();             // gives the window the frame, size and place of its mode
 int OnWindowSized();
 int EnableDesktopComposition(bool enable);
 void ForceForegroundWindow(win::HWND window, bool makeTopmost);
@@ -56,8 +55,7 @@ struct ClientArea {
     RECT maximizedOnScreen;  // that of the maximised window
     bool minimized = false;
     bool maximized = false;
-    bool scalesWithWindow = true;  // the picture grows with the window
-    bool changingMode = false;     // between window and full screen
+    bool changingMode = false;  // between window and full screen
 };
 const ClientArea& GetClientArea();
 

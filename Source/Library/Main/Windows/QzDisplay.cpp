@@ -124,10 +124,8 @@ int SelectDisplayIndex(int index) {
         POINT cursor;
         WinApi().GetCursorPos(&cursor);
         const auto& displays = screenSettings.displays;
-        const auto found = std::ranges::find_if(displays, [&](const DisplayInfo& display) {
-            const RECT& area = display.desktop;
-            return area.left <= cursor.x && cursor.x < area.right && area.top <= cursor.y && cursor.y < area.bottom;
-        });
+        const auto found = std::ranges::find_if(
+            displays, [&](const DisplayInfo& display) { return IsWithin(cursor, display.desktop); });
         if (found == displays.end()) return -1;
         index = static_cast<int>(found - displays.begin());
     }

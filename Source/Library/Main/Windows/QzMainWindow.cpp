@@ -128,9 +128,7 @@ int GiveUp() {
 }  // namespace
 
 int CreateMainWindow() {
-    const bool scalesWithWindow = windowState.area.scalesWithWindow;
     windowState = {};
-    windowState.area.scalesWithWindow = scalesWithWindow;
     windowState.thread = WinApi().GetCurrentThreadId();
     SetupAsyncLoad(windowState.thread, PumpWindowMessagesUnlocked);
     InitializeFileHandles();

@@ -54,7 +54,7 @@ double GetWindowScale(double* x, double* y) {
     double scaleX = windowSettings.scaleX, scaleY = windowSettings.scaleY;
     if (IsFittedFullScreen()) {
         scaleX = scaleY = 1;
-    } else if (windowState.area.maximized && windowState.area.scalesWithWindow) {
+    } else if (windowState.area.maximized && windowSettings.scalesWithWindow) {
         const RECT& area = windowState.area.maximizedOnScreen;
         const SIZE screen = GetScreenSizeSetting();
         const double scale = std::min((Width(area) - 1) / static_cast<double>(screen.cx),
@@ -75,7 +75,7 @@ void HandleSizingMessage(win::WPARAM edge, RECT& outer) {
     const SIZE proposed = {Width(outer) - frame.cx, Height(outer) - frame.cy};
 
     SIZE size;
-    if (windowState.area.scalesWithWindow) {
+    if (windowSettings.scalesWithWindow) {
         const DisplayInfo& display = GetTargetDisplay();
         size = ProportionalSize(edge, proposed, {display.width - frame.cx, display.height - frame.cy});
     } else {
@@ -101,7 +101,7 @@ RECT GetPictureArea() {
     if (!windowSettings.windowed) return ComputeFullScreenViewRect();
     const SIZE size = GetScaledWindowSize();
     const ClientArea& area = windowState.area;
-    if (!area.maximized || !area.scalesWithWindow) return {0, 0, size.cx, size.cy};
+    if (!area.maximized || !windowSettings.scalesWithWindow) return {0, 0, size.cx, size.cy};
     const int left = (Width(area.maximizedOnScreen) - size.cx) / 2;
     const int top = (Height(area.maximizedOnScreen) - size.cy) / 2;
     return {left, top, left + size.cx, top + size.cy};
@@ -125,8 +125,7 @@ POINT DrawToScreenCoordinates(POINT position) {
 bool IsCursorInClientArea() {
     POINT cursor;
     WinApi().GetCursorPos(&cursor);
-    const RECT& area = windowState.area.onScreen;
-    return area.left <= cursor.x && cursor.x < area.right && area.top <= cursor.y && cursor.y < area.bottom;
+    return IsWithin(cursor, windowState.area.onScreen);
 }
 
 }  // namespace qz

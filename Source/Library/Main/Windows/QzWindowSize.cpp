@@ -13,19 +13,22 @@ struct StyleRow {
     int showCommand;
     FrameStyle windowed;
 };
+constexpr win::DWORD bare = win::WS_POPUP | win::WS_SYSMENU, titled = bare | win::WS_CAPTION,
+                     usual = titled | win::WS_MINIMIZEBOX, growing = usual | win::WS_MAXIMIZEBOX;
+constexpr win::DWORD edge = win::WS_EX_WINDOWEDGE, tool = win::WS_EX_TOOLWINDOW;
 constexpr StyleRow styleRows[] = {
-    {win::SW_SHOW, {0x80CA0000, 0x100}},           // 0
-    {win::SW_SHOW, {0x80080000, 0x100}},           // 1: without a caption, like 2 and 4
-    {win::SW_SHOW, {0x80080000, 0x0}},             // 2
-    {win::SW_SHOW, {0x80CA0000, 0x80}},            // 3: a tool window, like 4
-    {win::SW_SHOW, {0x80080000, 0x80}},            // 4
-    {win::SW_SHOW, {0x80C80000, 0x100}},           // 5: without a minimise box
-    {win::SW_SHOW, {0x80CA0000, 0x100}},           // 6
-    {win::SW_SHOW, {0x80CB0000, 0x100}},           // 7: with a maximise box
-    {win::SW_SHOWMAXIMIZED, {0x81CB0000, 0x100}},  // 8: maximised from the start
-    {win::SW_SHOW, {0x80CA0000, 0x100}},           // 9
-    {win::SW_SHOW, {0x80CB0000, 0x100}},           // 10
-    {win::SW_SHOW, {0x80C00000, 0x100}},           // 11: a caption only
+    {win::SW_SHOW, {usual, edge}},                                // 0
+    {win::SW_SHOW, {bare, edge}},                                 // 1
+    {win::SW_SHOW, {bare, 0}},                                    // 2
+    {win::SW_SHOW, {usual, tool}},                                // 3
+    {win::SW_SHOW, {bare, tool}},                                 // 4
+    {win::SW_SHOW, {titled, edge}},                               // 5
+    {win::SW_SHOW, {usual, edge}},                                // 6
+    {win::SW_SHOW, {growing, edge}},                              // 7
+    {win::SW_SHOWMAXIMIZED, {growing | win::WS_MAXIMIZE, edge}},  // 8
+    {win::SW_SHOW, {usual, edge}},                                // 9
+    {win::SW_SHOW, {growing, edge}},                              // 10
+    {win::SW_SHOW, {win::WS_POPUP | win::WS_CAPTION, edge}},      // 11
 };
 constexpr FrameStyle fullScreenStyle = {win::WS_POPUP, win::WS_EX_TOPMOST};
 
@@ -60,7 +63,7 @@ void ApplyWindowedStyle() {
     const DisplayInfo& display = GetTargetDisplay();
     AddLogTextUtf16(u"ウインドウスタイルをウインドウモード用に変更します... ");
     const RECT& client = state.area.onScreen;
-    const SIZE picture = state.area.scalesWithWindow ? GetScaledWindowSize() : SIZE{Width(client), Height(client)};
+    const SIZE picture = windowSettings.scalesWithWindow ? GetScaledWindowSize() : SIZE{Width(client), Height(client)};
     FrameStyle frame = GetFrameStyle(true);
     if (state.placed) frame.style |= win::WS_VISIBLE;
     SetFrameStyle(frame);
@@ -167,7 +170,8 @@ int OnWindowSized() {
 
     const DisplayInfo& display = GetTargetDisplay();
     SIZE target = windowSettings.windowed ? GetScaledWindowSize() : SIZE{display.desktopWidth, display.desktopHeight};
-    if (!state.area.scalesWithWindow) target = {std::min(target.cx, client.right), std::min(target.cy, client.bottom)};
+    if (!windowSettings.scalesWithWindow)
+        target = {std::min(target.cx, client.right), std::min(target.cy, client.bottom)};
     outer.right += target.cx - client.right;
     outer.bottom += target.cy - client.bottom;
 
@@ -195,9 +199,9 @@ int SelectWindowStyleMode(unsigned mode) {
 }
 
 int SetWindowResizable(bool resizable, bool scaleWithWindow) {
-    if (resizable == windowSettings.resizable && scaleWithWindow == windowState.area.scalesWithWindow) return 0;
+    if (resizable == windowSettings.resizable && scaleWithWindow == windowSettings.scalesWithWindow) return 0;
     windowSettings.resizable = resizable;
-    windowState.area.scalesWithWindow = scaleWithWindow;
+    windowSettings.scalesWithWindow = scaleWithWindow;
     return ReapplyFrame();
 }
 

@@ -22,6 +22,7 @@ struct WindowSettings {
     double scaleX = 1, scaleY = 1;
     bool scaleChosen = false;  // else the display's own scale is taken
     bool resizable = false;
+    bool scalesWithWindow = true;  // the picture grows with the window
     std::optional<POINT> position;
     WindowMessageHook hook = nullptr;
     win::HWND dialog = nullptr;
