@@ -3,6 +3,7 @@
 #include <random>
 
 #include "ArchiveWriter.h"
+#include "QzByteReader.h"
 #include "TemporaryFolder.h"
 
 namespace {

@@ -1,9 +1,7 @@
 #pragma once
 
 #include <array>
-#include <bit>
 #include <cstdint>
-#include <cstring>
 #include <optional>
 #include <span>
 #include <string_view>
@@ -12,14 +10,6 @@
 // How archives pack and hide their data. The decoders take whatever a file holds: they fill the whole output or give
 // false, and never touch a byte outside of what they were handed.
 namespace qz {
-
-template <class Number>
-Number LoadNumber(const uint8_t* bytes) {
-    static_assert(std::endian::native == std::endian::little);
-    Number value;
-    std::memcpy(&value, bytes, sizeof value);
-    return value;
-}
 
 // The decoded size that packed data announces; nothing when its header is broken.
 std::optional<uint64_t> GetLzDataSize(std::span<const uint8_t> packed);

@@ -1,8 +1,8 @@
 #include <algorithm>
-#include <bit>
 #include <cstring>
 
 #include "QzArchiveCodec.h"
+#include "QzByteReader.h"
 
 // Huffman data: a header that is read from the top bit of each byte on, with the decoded size and the weight of every
 // byte value, then the codes, which are read from the lowest bit on.

@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "QzArchiveCodec.h"
+#include "QzByteReader.h"
 
 // LZ data: the decoded size, the packed size with this header (4 bytes each), an escape byte, then tokens. A byte that
 // is not the escape byte stands for itself, and the escape byte twice for one of it. With another byte behind it, it

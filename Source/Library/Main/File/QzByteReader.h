@@ -1,9 +1,20 @@
 #pragma once
 
+#include <bit>
 #include <cstdint>
+#include <cstring>
 #include <span>
 
 namespace qz {
+
+// The little-endian number at an address, whatever that is.
+template <class Number>
+Number LoadNumber(const uint8_t* bytes) {
+    static_assert(std::endian::native == std::endian::little);
+    Number number;
+    std::memcpy(&number, bytes, sizeof number);
+    return number;
+}
 
 // Takes little-endian values off the front of outside data. Past the end every value is 0, every span is empty and
 // Good() stays false, so a reader may ask once, at its end.

@@ -22,7 +22,7 @@ bool StandsForAll(const ColorFormat& format) {
 // A channel of more than 8 bits as a number from 0 to `highest`; what the format lacks is full.
 uint32_t PreciseChannel(const ColorFormat& format, const uint8_t* pixel, int channel, uint32_t highest) {
     if (channel >= format.channelCount) return highest;
-    if (!format.floatChannels) return LoadNumber<uint16_t>(pixel, channel) >> (highest == 255 ? 8 : 0);
+    if (!format.floatChannels) return LoadChannel<uint16_t>(pixel, channel) >> (highest == 255 ? 8 : 0);
     const float value = LoadFloatChannel(format, pixel, channel);
     return value > 1 ? highest : value > 0 ? static_cast<uint32_t>(value * static_cast<float>(highest)) : 0;
 }
@@ -30,7 +30,7 @@ uint32_t PreciseChannel(const ColorFormat& format, const uint8_t* pixel, int cha
 float FloatChannel(const ColorFormat& format, const uint8_t* pixel, int channel) {
     if (channel >= format.channelCount) return 1;
     if (format.floatChannels) return LoadFloatChannel(format, pixel, channel);
-    return static_cast<float>(LoadNumber<uint16_t>(pixel, channel) / 65535.0);
+    return static_cast<float>(LoadChannel<uint16_t>(pixel, channel) / 65535.0);
 }
 
 // A pixel as one code: of masks as it stands, of a palette its entry, of channels 0xAARRGGBB.
@@ -138,7 +138,7 @@ void GeneralConversion::WriteChannels(uint8_t* out, const uint8_t* in, uint32_t 
             out[i] = static_cast<uint8_t>(share(255));
         } else {
             const auto precise = IsPrecise(source_) ? PreciseChannel(source_, in, i, 65535) : share(65535);
-            StoreNumber(out, i, static_cast<uint16_t>(precise));
+            StoreChannel(out, i, static_cast<uint16_t>(precise));
         }
     }
 }

@@ -1,7 +1,5 @@
 #include "QzPixelAccess.h"
 
-#include <algorithm>
-
 namespace qz {
 
 namespace {
@@ -11,7 +9,7 @@ int ReadChannel(const ColorFormat& format, const uint8_t* pixel, int channel) {
         const float value = LoadFloatChannel(format, pixel, channel) * 255;
         return value > -1e9f && value < 1e9f ? static_cast<int>(value) : 0;
     }
-    return format.channelBits == 8 ? pixel[channel] : LoadNumber<uint16_t>(pixel, channel) >> 8;
+    return format.channelBits == 8 ? pixel[channel] : LoadChannel<uint16_t>(pixel, channel) >> 8;
 }
 
 void WriteChannel(const ColorFormat& format, uint8_t* pixel, int channel, int value) {
@@ -20,7 +18,7 @@ void WriteChannel(const ColorFormat& format, uint8_t* pixel, int channel, int va
     } else if (format.channelBits == 8) {
         pixel[channel] = static_cast<uint8_t>(value);
     } else {
-        StoreNumber(pixel, channel, static_cast<uint16_t>(value * 257));
+        StoreChannel(pixel, channel, static_cast<uint16_t>(value * 257));
     }
 }
 

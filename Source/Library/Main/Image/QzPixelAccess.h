@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <cstring>
 
+#include "QzByteReader.h"
 #include "QzColorFormat.h"
 
 // Single pixels in memory, at any address.
@@ -20,27 +21,26 @@ inline void StorePixel(uint8_t* pixel, int bytes, uint32_t code) {
     for (int i = 0; i < bytes; ++i) pixel[i] = static_cast<uint8_t>(code >> (8 * i));
 }
 
+// A channel of 16 or 32 bits, by its place in the pixel.
 template <class Number>
-Number LoadNumber(const uint8_t* bytes, int index = 0) {
-    Number number;
-    std::memcpy(&number, bytes + sizeof(Number) * index, sizeof(Number));
-    return number;
+Number LoadChannel(const uint8_t* pixel, int channel) {
+    return LoadNumber<Number>(pixel + sizeof(Number) * channel);
 }
 template <class Number>
-void StoreNumber(uint8_t* bytes, int index, Number number) {
-    std::memcpy(bytes + sizeof(Number) * index, &number, sizeof(Number));
+void StoreChannel(uint8_t* pixel, int channel, Number value) {
+    std::memcpy(pixel + sizeof(Number) * channel, &value, sizeof value);
 }
 
 // A float channel of 16 or 32 bits.
 inline float LoadFloatChannel(const ColorFormat& format, const uint8_t* pixel, int channel) {
-    if (format.channelBits == 16) return ConvertHalfToFloat(LoadNumber<uint16_t>(pixel, channel));
-    return LoadNumber<float>(pixel, channel);
+    if (format.channelBits == 16) return ConvertHalfToFloat(LoadChannel<uint16_t>(pixel, channel));
+    return LoadChannel<float>(pixel, channel);
 }
 inline void StoreFloatChannel(const ColorFormat& format, uint8_t* pixel, int channel, float value) {
     if (format.channelBits == 16) {
-        StoreNumber(pixel, channel, ConvertFloatToHalf(value));
+        StoreChannel(pixel, channel, ConvertFloatToHalf(value));
     } else {
-        StoreNumber(pixel, channel, value);
+        StoreChannel(pixel, channel, value);
     }
 }
 
