@@ -5,7 +5,6 @@
 
 #include "QzGraphTexture.h"
 #include "QzGraphicsBackEnd.h"
-#include "QzLog.h"
 #include "QzMath.h"
 #include "QzRect.h"
 
@@ -89,7 +88,7 @@ GraphRecord::~GraphRecord() {
         drawState.targets[slot] = {};
         backEnd->SetRenderTargetSlot(static_cast<int>(slot));
     }
-    if (lostFlag) *lostFlag = 1;
+    if (graphDeletedFlag) *graphDeletedFlag = 1;
 }
 
 int RegisterGraphType() { return RegisterHandleType<GraphRecord>(0x40000, u"Graph"); }
@@ -177,7 +176,7 @@ bool IsGraphRenderTexture(int graph) {
 int SetGraphDeletedFlag(int graph, int* flag) {
     GraphRecord* record = LookupGraph(graph);
     if (!record) return -1;
-    record->lostFlag = flag;
+    record->graphDeletedFlag = flag;
     if (flag) *flag = 0;
     return 0;
 }

@@ -101,8 +101,8 @@ struct GraphRecord : HandleHeader {
     int x = 0, y = 0;  // in the source
     RectF exact;       // likewise, for parts cut between pixels
 
-    int* lostFlag = nullptr;  // becomes 1 when the graph is deleted
-    bool isInternal = false;  // only the end of the graphics takes it
+    int* graphDeletedFlag = nullptr;  // becomes 1 when the graph is deleted
+    bool isInternal = false;          // only the end of the graphics takes it
     bool isProtected = false;
     bool isLibraryOwned = false;  // goes when the device is lost: whoever needs it makes it again
 };
