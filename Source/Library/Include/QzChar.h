@@ -41,7 +41,8 @@ std::string WideToNarrow(std::u16string_view text);
 
 // Converts up to `sourceUnits` units (bytes, or 16 or 32 bits; negative: all), at most up to the terminator. Returns
 // the bytes written with the terminator, or, with a null destination, those that a full conversion needs. 0 when not
-// even the terminator fits or a code is unknown. Text without room is left out.
+// even the terminator fits and for an unknown destination code, -1 when both codes are the same unknown one. Text
+// without room is left out, and so is all text of an unknown source code.
 int ConvertCharCodeString(const void* source, ptrdiff_t sourceUnits, int sourceCode, void* destination,
                           size_t destinationBytes, int destinationCode);
 

@@ -13,7 +13,7 @@ Material material;
 namespace {
 
 constexpr size_t maximumLights = 4096;
-constexpr int lightHandleBits = 11 << handleTypeShift;
+constexpr int lightHandleBits = 11 << handleTypeShift;  // the handle manager has no such type
 
 struct Light {
     int handle;
