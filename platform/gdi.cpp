@@ -1,7 +1,5 @@
 #include "gdi.h"
 
-#include <algorithm>
-
 #include "desktop.h"
 #include "failures.h"
 #include "modules.h"

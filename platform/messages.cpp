@@ -4,7 +4,6 @@
 #include <optional>
 
 #include "desktop.h"
-#include "failures.h"
 #include "gdi.h"
 #include "kernel.h"
 #include "modules.h"

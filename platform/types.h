@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 
 // The plain types that Windows functions and the engine's records share. Wide text is UTF-16 in char16_t.

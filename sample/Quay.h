@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <vector>
 
 #include "Picture.h"
 #include "QuayPainting.h"

@@ -7,7 +7,6 @@
 #include <fstream>
 #include <iterator>
 #include <string>
-#include <vector>
 
 // An empty folder that is the current one while a test runs.
 class TemporaryFolder : public testing::Test {

@@ -1,11 +1,8 @@
 #pragma once
 
-#include <algorithm>
 #include <atomic>
-#include <cstdint>
 #include <functional>
 #include <new>
-#include <utility>
 
 #include "QzThread.h"
 

@@ -3,7 +3,6 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
-#include <new>
 #include <source_location>
 
 // The library's memory. Each block remembers who asked for it, and those still alive when the library ends are listed

@@ -1,7 +1,5 @@
 #include "QzGraphicsState.h"
 
-#include <algorithm>
-
 #include "QzGraph.h"
 #include "QzGraphicsBackEnd.h"
 #include "QzPixelMath.h"

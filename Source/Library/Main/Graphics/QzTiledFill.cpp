@@ -1,5 +1,5 @@
+#include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "QzDrawPath.h"
 

@@ -1,7 +1,5 @@
 #include "QzPngFormat.h"
 
-#include <algorithm>
-
 namespace qz {
 
 namespace {
