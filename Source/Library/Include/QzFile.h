@@ -11,7 +11,7 @@
 namespace qz {
 
 int OpenFileRead(const char* path);  // a File handle; 0 when the file can't be opened
-int CloseFileRead(int handle);
+int CloseFileRead(int handle);       // 0, or -1 for a bad handle
 
 // The bytes read, fewer than asked at the end of the file; -1 for a bad handle.
 int64_t ReadFileHandle(void* buffer, int64_t size, int handle);
@@ -38,6 +38,6 @@ int SetArchivePriority(ArchivePriority priority);
 // Reads a whole archive into memory, where it stays until it is released; -1 when it can't be opened. In the background
 // the call returns at once, and files come from the disk until the archive is all there.
 int PreloadArchive(const char* path, bool inBackground = false);
-int ReleasePreloadedArchive(const char* path);
+int ReleasePreloadedArchive(const char* path);  // 0
 
 }  // namespace qz

@@ -31,12 +31,12 @@ enum class SamplingFilter : int { Nearest = 0, Bilinear = 1, Anisotropic = 2 };
 inline constexpr int backScreen = -2;
 inline constexpr int frontScreen = -4;
 
-// Before the library starts: what draws.
+// What draws, chosen before the library starts; -1 afterwards.
 
 int EnableHardwareAcceleration(bool enable);  // false: software draws, whatever else is chosen
 int SetAllowDirect3D11(bool allow);
-int EnableHardwareForDirect3D9(bool enable);
-int SelectGraphicsApi(int type);  // 0, 1 Direct3D 9; 2 its extended form; 3 the newest there is
+int EnableHardwareForDirect3D9(bool enable);  // false: as SelectGraphicsApi(1)
+int SelectGraphicsApi(int type);              // 0, 1 Direct3D 9; 2 its extended form; 3 the newest there is
 bool IsHardwareDrawing();
 
 // Screen.

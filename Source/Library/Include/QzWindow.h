@@ -4,7 +4,8 @@
 
 #include "QzTypes.h"
 
-// The main window. Settings made before the library starts take effect when it opens.
+// The main window. Settings made before the library starts take effect when it opens. A function that returns an int
+// gives 0 unless it says otherwise.
 namespace qz {
 
 int SetMainWindowCaption(const char* text);
