@@ -94,7 +94,7 @@ int DrawGraphQuadBatch(std::span<const GraphQuad> quads, int graph, bool transpa
         [&](const DrawnGraph& drawn) { return backEnd->DrawGraphQuadBatch(quads, drawn); });
 }
 
-int DrawTriangleStrip2D(std::span<const ScreenVertex> vertices, int graph) {
+int DrawVertexList2D(std::span<const ScreenVertex> vertices, int graph) {
     const GraphRecord* record = graph < 0 ? nullptr : LookupGraph(graph);
     if (graph >= 0 && !record) return -1;
     const uint32_t bright = drawState.brightColor;

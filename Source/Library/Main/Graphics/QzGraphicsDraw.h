@@ -11,9 +11,9 @@ namespace qz {
 int DrawBaseImageAt(int x, int y, const BaseImage& image);
 int DrawGraphMirroredF(float x, float y, int graph, bool transparent, bool mirrorX, bool mirrorY);
 
-// These two draw nothing in software. `graph` below 0: without a texture.
+// These two draw nothing in software. The vertices are those of a triangle strip; `graph` below 0: without a texture.
 int DrawGraphQuadBatch(std::span<const GraphQuad> quads, int graph, bool transparent);
-int DrawTriangleStrip2D(std::span<const ScreenVertex> vertices, int graph);
+int DrawVertexList2D(std::span<const ScreenVertex> vertices, int graph);
 
 // Whether draws have to stand in a bracket.
 inline bool NeedsDrawBracket() {
