@@ -86,7 +86,7 @@ TEST(MemImgCopies, QuadsAreTwoTriangles) {
 }
 
 // What the kinds of copies treat differently.
-TEST(MemImgCopies, RulesOfTheirOwn) {
+TEST(MemImgCopies, ScaledAndUnscaledOnesDifferInAlpha) {
     const MemImg source = MakeImage(1, 1, {.colorType = MemImgColorType::RGB32, .alpha = true}, 0x00123456);
     const auto draw = [&](BlendMode mode, bool transparent, const MemImgOptions& options, int width) {
         ResetDrawState(mode);
@@ -171,6 +171,7 @@ TEST(MemImgCopies, ReachFarOutside) {
              MemImgFillBox(to, &all, 1);
          }},
         {"an oval", [&](auto& to) { MemImgDrawOval(to, 2, 2, 40000, 30000, 1, true); }},
+        {"a thin oval", [&](auto& to) { MemImgDrawOval(to, 2, 2, 46000, 8, 1, true); }},
         {"a disc around everything", [&](auto& to) { MemImgDrawCircle(to, 2, 2, far, 1, true); }},
         {"a circle around everything", [&](auto& to) { MemImgDrawCircle(to, 2, 2, far, 1, false); }, false},
         {"a disc far away", [&](auto& to) { MemImgDrawCircle(to, far, far, 100, 1, true); }, false},

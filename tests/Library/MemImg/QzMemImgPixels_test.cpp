@@ -289,10 +289,8 @@ TEST(MemImgPixels, AllSetsOfFunctionsAgree) {
                                     .transparent = round % 3 == 0,
                                     .key = 0,
                                     .drawsEmpty = round % 6 == 0,
-                                    .solid = round % 7 == 0};
-        if (settings.solid) {
-            for (size_t i = 2; i < source.size(); ++i) source[i] = source[i - 2];
-        }
+                                    .solid = round % 7 == 0,
+                                    .color = weights[4] * 0x01010101u};
         const auto draw = [&](SpanFunction function) {
             std::vector<uint8_t> pixels = below;
             function(settings, {.destination = pixels.data(),
@@ -303,6 +301,7 @@ TEST(MemImgPixels, AllSetsOfFunctionsAgree) {
         };
         for (size_t i = 0; i < spanOperationCount * 4; ++i) {
             const size_t operation = i / 4, alpha = i / 2 % 2, modified = i % 2;
+            if (settings.solid && alpha) continue;
             for (const SpanFunctionSet* set : FunctionSets()) {
                 ASSERT_EQ(draw(set->rgb32[operation][alpha][modified]),
                           draw(plainSpanFunctions.rgb32[operation][alpha][modified]))

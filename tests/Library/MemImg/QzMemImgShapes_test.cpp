@@ -113,7 +113,7 @@ TEST(MemImgShapes, PrepareTheirColor) {
 }
 
 // Boxes stay off images with alpha, lines and ovals don't.
-TEST(MemImgShapes, OntoAlpha) {
+TEST(MemImgShapes, LinesDrawOntoAlphaAndBoxesDont) {
     ResetDrawState();
     const MemImg to = MakeImage(4, 2, {.colorType = MemImgColorType::RGB16, .alpha = true}, 0xAB0000);
     MemImgFillBox(to, nullptr, 0x1234);

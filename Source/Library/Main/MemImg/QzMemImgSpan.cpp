@@ -1,7 +1,6 @@
 #include "QzMemImgSpan.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "QzColorFormat.h"
 #include "QzGraphics.h"
@@ -83,8 +82,8 @@ SpanPainter::SpanPainter(const MemImg& destination, const MemImg& source, bool t
 SpanPainter::SpanPainter(const MemImg& destination, uint32_t color) : SpanPainter(destination) {
     const MemImgBase& to = *destination.base;
     if (!HasColors(to.colorType) || to.hasPalette || !ChooseOperation(false)) return;
-    for (size_t i = 0; i < solidSourceBytes; i += pixelBytes_) std::memcpy(color_ + i, &color, pixelBytes_);
     settings_.solid = true;
+    settings_.color = color;
     ChooseFunction(false, settings_.inverted != 0);
 }
 
@@ -125,13 +124,10 @@ void SpanPainter::ChooseFunction(bool alpha, bool modified) {
     const bool converts = hasPalette_ || dropsAlpha_;
     justCopies_ = operation_ == SpanOperation::Copy && !alpha && !modified && !settings_.transparent &&
                   !settings_.solid && !converts;
-    const auto functionOf = [&](const SpanFunctionSet& set) {
-        return (pixelBytes_ == 2 ? set.rgb16 : set.rgb32)[static_cast<size_t>(operation_)][alpha][modified];
-    };
-    narrowFunction_ = functionOf(plainSpanFunctions);
-    function_ = functionOf(__builtin_cpu_supports("avx512bw") ? avx512SpanFunctions
-                           : __builtin_cpu_supports("avx2")   ? avx2SpanFunctions
-                                                              : plainSpanFunctions);
+    const SpanFunctionSet& set = __builtin_cpu_supports("avx512bw") ? avx512SpanFunctions
+                                 : __builtin_cpu_supports("avx2")   ? avx2SpanFunctions
+                                                                    : plainSpanFunctions;
+    function_ = (pixelBytes_ == 2 ? set.rgb16 : set.rgb32)[static_cast<size_t>(operation_)][alpha][modified];
 }
 
 // Indices are turned into pixels before they are drawn. The transparent one becomes a colour that no other has.
@@ -144,30 +140,11 @@ void SpanPainter::TakePalette(const MemImgBase& source) {
     palette_[source.transparentColor] = settings_.key;
 }
 
-void SpanPainter::Paint(SpanRows rows) const {
-    if (settings_.solid) rows.source = color_;
-    if (justCopies_) {
-        CopyRows(rows);
-    } else if (hasPalette_ || dropsAlpha_ || rows.weights) {
+void SpanPainter::Paint(const SpanRows& rows) const {
+    if (hasPalette_ || dropsAlpha_ || rows.weights) {
         PaintConverted(rows);
     } else {
-        PaintPixels(rows);
-    }
-}
-
-void SpanPainter::PaintPixels(const SpanRows& rows) const {
-    constexpr int widestRegister = 64;  // rows must fill one, or take long
-    (rows.width * pixelBytes_ < widestRegister ? narrowFunction_ : function_)(settings_, rows);
-}
-
-void SpanPainter::CopyRows(const SpanRows& rows) const {
-    const ptrdiff_t rowBytes = ptrdiff_t{rows.width} * pixelBytes_;
-    if (rows.destinationPitch == rowBytes && rows.sourcePitch == rowBytes) {
-        std::memcpy(rows.destination, rows.source, rowBytes * rows.height);
-        return;
-    }
-    for (int y = 0; y < rows.height; ++y) {
-        std::memcpy(rows.destination + y * rows.destinationPitch, rows.source + y * rows.sourcePitch, rowBytes);
+        function_(settings_, rows);
     }
 }
 
@@ -192,7 +169,7 @@ void SpanPainter::PaintConverted(const SpanRows& rows) const {
                 std::transform(values, values + part.width, weights, [&](uint8_t value) { return blendGraph[value]; });
                 part.weights = weights;
             }
-            PaintPixels(part);
+            function_(settings_, part);
         }
     }
 }

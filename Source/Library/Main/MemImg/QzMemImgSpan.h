@@ -33,26 +33,23 @@ public:
     explicit operator bool() const { return function_ != nullptr; }
     // Painting is the same as copying the source's bytes.
     bool JustCopies() const { return justCopies_; }
-    void Paint(SpanRows rows) const;
+    void Paint(const SpanRows& rows) const;
 
 private:
     explicit SpanPainter(const MemImg& destination);
     bool ChooseOperation(bool writesAtZero);
     void ChooseFunction(bool alpha, bool modified);
     void TakePalette(const MemImgBase& source);
-    void CopyRows(const SpanRows& rows) const;
-    void PaintPixels(const SpanRows& rows) const;
     void PaintConverted(const SpanRows& rows) const;
 
     SpanSettings settings_;
     SpanOperation operation_ = SpanOperation::Copy;
-    SpanFunction function_ = nullptr, narrowFunction_ = nullptr;
+    SpanFunction function_ = nullptr;
     bool justCopies_ = false;
     bool hasPalette_ = false, dropsAlpha_ = false;  // the source's pixels are converted first
     int pixelBytes_;                                // of a colour on the destination
     int sourceBytes_ = 0;                           // a pixel
     uint32_t palette_[256];
-    uint8_t color_[solidSourceBytes];
 };
 
 }  // namespace qz

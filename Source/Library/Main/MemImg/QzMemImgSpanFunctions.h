@@ -21,9 +21,9 @@ struct SpanSettings {
     bool transparent = false;
     uint32_t key = 0;
     bool drawsEmpty = false;  // pixels of alpha 0 aren't left out after all
-    bool solid = false;       // the source is one colour, repeated over `solidSourceBytes`
+    bool solid = false;       // there is no source, and every pixel is `color`, without alpha
+    uint32_t color = 0;
 };
-inline constexpr size_t solidSourceBytes = 64;
 
 // Pixels that meet.
 struct SpanRows {

@@ -159,9 +159,17 @@ template <class Format, SpanOperation operation, bool withAlpha, bool modified>
 class SpanLoop {
 public:
     static void Run(const SpanSettings& settings, const SpanRows& rows) {
+        if (SPAN_VECTOR_BYTES > 16 && rows.width < pixelsAtOnce) {  // too short for such wide registers
+            const auto& functions = is16Bit ? plainSpanFunctions.rgb16 : plainSpanFunctions.rgb32;
+            return functions[static_cast<size_t>(operation)][withAlpha][modified](settings, rows);
+        }
+        if constexpr (operation == SpanOperation::Copy && !withAlpha && !modified) {
+            if (!settings.transparent) return CopyRows(settings, rows);
+        }
         SpanLoop loop(settings);
+        const uint8_t* source = settings.solid ? reinterpret_cast<const uint8_t*>(&loop.color_) : rows.source;
         for (int row = 0; row < rows.height; ++row) {
-            loop.RunRow(rows.destination + row * rows.destinationPitch, rows.source + row * rows.sourcePitch,
+            loop.RunRow(rows.destination + row * rows.destinationPitch, source + row * rows.sourcePitch,
                         modified && rows.weights ? rows.weights + row * rows.weightPitch : nullptr, rows.width);
         }
     }
@@ -179,12 +187,33 @@ private:
     // Where opaque pixels can't be weighed by anything, and aren't taken as they stand either.
     static constexpr bool canBeWhole = modified || multiplies || (adds && is16Bit);
 
+    // Without a look at what is below.
+    static void CopyRows(const SpanSettings& settings, const SpanRows& rows) {
+        const Pixels color = Pixels{} + static_cast<Pixel>(settings.color);
+        const uint8_t* from = settings.solid ? reinterpret_cast<const uint8_t*>(&color) : rows.source;
+        uint8_t* to = rows.destination;
+        const ptrdiff_t rowBytes = rows.width * sizeof(Pixel), last = rowBytes - sizeof(Pixels);
+        const ptrdiff_t fromStep = settings.solid ? 0 : sizeof(Pixels), fromLast = settings.solid ? 0 : last;
+        const ptrdiff_t toPitch = rows.destinationPitch, fromPitch = rows.sourcePitch;
+        for (int left = rows.height; left > 0; --left, to += toPitch, from += fromPitch) {
+            if (last < 0) {
+                std::memcpy(to, from, rowBytes);
+                continue;
+            }
+            const uint8_t* next = from;
+            for (ptrdiff_t i = 0; i < last; i += sizeof(Pixels), next += fromStep)
+                std::memcpy(to + i, next, sizeof(Pixels));
+            std::memcpy(to + last, from + fromLast, sizeof(Pixels));
+        }
+    }
+
     explicit SpanLoop(const SpanSettings& settings)
         : settings_(settings),
           asItStands_(!modified && (operation == SpanOperation::Copy || (adds && settings.parameter == 255))),
           parameter_(InAllLanes(settings.parameter)),
           inverted_(Pixels{} + static_cast<Pixel>(settings.inverted)),
-          key_(Pixels{} + static_cast<Pixel>(settings.key)) {
+          key_(Pixels{} + static_cast<Pixel>(settings.key)),
+          color_(Pixels{} + static_cast<Pixel>(settings.color)) {
         for (int group = 0; group < Format::groups; ++group) bright_[group] = Format::Splat(settings.bright, group);
 
         // By the parameter and alpha in one multiplication, or else by alpha alone.
@@ -221,7 +250,7 @@ private:
 
     void Combine(uint8_t* destination, const void* belowIt, const uint8_t* source, const uint8_t* weights) const {
         const bool drawsEmpty = multiplies && settings_.drawsEmpty;
-        Pixels color, alpha;
+        Pixels color, alpha{};
         bool allOpaque = !withAlpha;
         if constexpr (withAlpha) {
             color = Format::FetchWithAlpha(source, alpha);
@@ -335,7 +364,7 @@ private:
     const SpanSettings settings_;
     const bool asItStands_;  // the operation takes the colours of opaque pixels without a change
     Lanes parameter_;
-    Pixels inverted_, key_;
+    Pixels inverted_, key_, color_;
     Lanes bright_[Format::groups];
     Lanes opaqueAlpha_;   // the alpha that counts as opaque, if any
     Lanes forEachAlpha_;  // times the alpha gives the part, for all others

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <cstdlib>
 
@@ -21,6 +22,7 @@ public:
     void Step() {
         grew = fell = false;
         if (next_ < 0) {
+            SkipQuietSteps();
             GrowShort();
             next_ += 4 * shortOffset + 2;
             afterNext_ += 4 * shortOffset;
@@ -43,6 +45,15 @@ public:
     bool grew = false, fell = false;  // in the last step: the short offset, the long one
 
 private:
+    // Steps before the next one that changes an offset. In thin ovals they are most by far.
+    void SkipQuietSteps() {
+        const int64_t perStep = 4 * shortOffset + 2;
+        const int64_t steps = std::min((-next_ - 1) / perStep, (full_ - filled_ - 1) / shortRadius_);
+        next_ += steps * perStep;
+        afterNext_ += steps * 4 * shortOffset;
+        filled_ += steps * shortRadius_;
+    }
+
     void GrowShort() {
         filled_ += shortRadius_;
         if (filled_ < full_) return;
