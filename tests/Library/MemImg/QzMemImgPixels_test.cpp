@@ -333,33 +333,34 @@ TEST(MemImgPixels, ScalingByTheParameterIsExact) {
 
 // Every pair of channel values under a spread of weights.
 TEST(MemImgPixels, WeighingIsExact) {
-    std::vector<uint32_t> source(1 << 16), below(1 << 16), result;
+    std::vector<uint32_t> source(1 << 16), below(1 << 16), expected(1 << 16), result;
     std::vector<uint8_t> weights(1 << 16);
     const int spread[] = {0, 1, 2, 3, 64, 127, 128, 129, 191, 253, 254, 255};
-    for (const SpanFunctionSet* set : FunctionSets()) {
-        for (const auto operation : {SpanOperation::Copy, SpanOperation::Move, SpanOperation::Multiply}) {
-            for (const int a : spread) {
-                for (const int other : spread) {  // the blend image's weight or, for Move, the parameter
-                    const bool moves = operation == SpanOperation::Move;
-                    for (uint32_t i = 0; i < source.size(); ++i) {
-                        source[i] = static_cast<uint32_t>(a) << 24 | (i & 255) * 0x010101;
-                        below[i] = (i >> 8) * 0x010101;
-                    }
-                    std::ranges::fill(weights, static_cast<uint8_t>(other));
+    for (const auto operation : {SpanOperation::Copy, SpanOperation::Move, SpanOperation::Multiply}) {
+        for (const int a : spread) {
+            for (const int other : spread) {  // the blend image's weight or, for Move, the parameter
+                const int64_t weight = int64_t{a} * other;
+                for (int64_t i = 0; i < 1 << 16; ++i) {
+                    const int64_t s = i & 255, d = i >> 8;
+                    source[i] = static_cast<uint32_t>(a << 24 | s * 0x010101);
+                    below[i] = static_cast<uint32_t>(d * 0x010101);
+                    const int64_t exact = operation == SpanOperation::Multiply ? s * d * weight >> 24
+                                                                               : ((d << 16) + (s - d) * weight) >> 16;
+                    expected[i] = static_cast<uint32_t>(exact * 0x010101);
+                }
+                std::ranges::fill(weights, static_cast<uint8_t>(other));
+                const bool moves = operation == SpanOperation::Move;
+                for (const SpanFunctionSet* set : FunctionSets()) {
                     result = below;
-                    const SpanSettings settings{.parameter = static_cast<uint8_t>(other)};
                     set->rgb32[static_cast<int>(operation)][true][!moves](
-                        settings, {.destination = reinterpret_cast<uint8_t*>(result.data()),
-                                   .source = reinterpret_cast<const uint8_t*>(source.data()),
-                                   .weights = moves ? nullptr : weights.data(),
-                                   .width = static_cast<int>(source.size())});
-                    for (int64_t i = 0; i < 1 << 16; ++i) {
-                        const int64_t s = i & 255, d = i >> 8, weight = int64_t{a} * other;
-                        const int64_t exact = operation == SpanOperation::Multiply
-                                                  ? s * d * weight >> 24
-                                                  : ((d << 16) + (s - d) * weight) >> 16;
-                        ASSERT_EQ(result[i], exact * 0x010101) << s << " on " << d << " by " << a << " and " << other;
-                    }
+                        {.parameter = static_cast<uint8_t>(other)},
+                        {.destination = reinterpret_cast<uint8_t*>(result.data()),
+                         .source = reinterpret_cast<const uint8_t*>(source.data()),
+                         .weights = moves ? nullptr : weights.data(),
+                         .width = static_cast<int>(source.size())});
+                    if (result == expected) continue;
+                    const auto wrong = std::ranges::mismatch(result, expected).in1 - result.begin();
+                    FAIL() << (wrong & 255) << " on " << (wrong >> 8) << " by " << a << " and " << other;
                 }
             }
         }
