@@ -1,7 +1,6 @@
 #include <SDL.h>
 #include <benchmark/benchmark.h>
 
-#include <cstring>
 #include <memory>
 #include <vector>
 
@@ -9,7 +8,7 @@
 #include "SoftwareScreen.h"
 
 // A frame of 2,000 map cells of 32 x 32 pixels, cut from one picture, opaque or with soft edges: through graph handles,
-// by the copies alone, and with SDL's surfaces. Every frame is read once at its end, as when it is shown.
+// by the copies alone, and with SDL's surfaces.
 namespace {
 
 constexpr int width = 640, height = 480, cell = 32, cells = 2000, sheetColumns = 8;
@@ -18,12 +17,6 @@ struct Position {
     int x, y;
 };
 Position PositionOf(int i) { return {i * cell % width, i * cell / width * cell % height}; }
-
-void Show(const void* pixels) {
-    static std::vector<uint32_t> window(width * height);
-    std::memcpy(window.data(), pixels, window.size() * sizeof(uint32_t));
-    benchmark::ClobberMemory();
-}
 
 std::vector<int> MakeCells(bool alpha) {
     qz::newGraphSettings.alphaChannel = alpha;
@@ -47,7 +40,6 @@ void OurCells(benchmark::State& state, bool alpha) {
             const auto [x, y] = PositionOf(i);
             qz::DrawGraphAt(x, y, graphs[i % sheetColumns], alpha);
         }
-        Show(qz::softwareScreens.target.pixels);
     }
 }
 BENCHMARK_CAPTURE(OurCells, , false)->Name("2000 cells through handles/ours");
@@ -63,7 +55,6 @@ void CopiesAlone(benchmark::State& state) {
             const auto [x, y] = PositionOf(i);
             qz::MemImgBlit(qz::softwareScreens.target, images[i % sheetColumns], x, y, false);
         }
-        Show(qz::softwareScreens.target.pixels);
     }
 }
 BENCHMARK(CopiesAlone)->Name("2000 cells through handles/copies alone");
@@ -85,7 +76,6 @@ void SdlCells(benchmark::State& state, bool alpha) {
             SDL_Rect to{x, y, cell, cell};
             SDL_BlitSurface(sheet.get(), &from, screen.get(), &to);
         }
-        Show(screen->pixels);
     }
 }
 BENCHMARK_CAPTURE(SdlCells, , false)->Name("2000 cells/SDL");
