@@ -1,6 +1,7 @@
 #include <SDL.h>
 #include <benchmark/benchmark.h>
 
+#include <cstring>
 #include <memory>
 #include <vector>
 
@@ -8,7 +9,8 @@
 #include "SoftwareScreen.h"
 
 // A frame of 2,000 map cells of 32 x 32 pixels, cut from one picture, opaque or with soft edges: through graph handles,
-// by the copies alone, and with SDL's surfaces.
+// by the copies alone, and with SDL's surfaces. SDL writes past the caches, which only pays while nobody looks at the
+// picture: beside it every frame is read once at its end, as when it is shown.
 namespace {
 
 constexpr int width = 640, height = 480, cell = 32, cells = 2000, sheetColumns = 8;
@@ -17,6 +19,12 @@ struct Position {
     int x, y;
 };
 Position PositionOf(int i) { return {i * cell % width, i * cell / width * cell % height}; }
+
+void Show(const void* pixels) {
+    static std::vector<uint32_t> window(width * height);
+    std::memcpy(window.data(), pixels, window.size() * sizeof(uint32_t));
+    benchmark::ClobberMemory();
+}
 
 std::vector<int> MakeCells(bool alpha) {
     qz::newGraphSettings.alphaChannel = alpha;
@@ -32,7 +40,7 @@ std::vector<int> MakeCells(bool alpha) {
     return graphs;
 }
 
-void OurCells(benchmark::State& state, bool alpha) {
+void OurCells(benchmark::State& state, bool alpha, bool shown) {
     const SoftwareScreen screen(width, height);
     const auto graphs = MakeCells(alpha);
     for (auto _ : state) {
@@ -40,11 +48,12 @@ void OurCells(benchmark::State& state, bool alpha) {
             const auto [x, y] = PositionOf(i);
             qz::DrawGraphAt(x, y, graphs[i % sheetColumns], alpha);
         }
+        if (shown) Show(qz::softwareScreens.target.pixels);
     }
 }
-BENCHMARK_CAPTURE(OurCells, , false)->Name("2000 cells through handles/ours");
-BENCHMARK_CAPTURE(OurCells, , false)->Name("2000 cells/ours");
-BENCHMARK_CAPTURE(OurCells, , true)->Name("2000 cells with alpha/ours");
+BENCHMARK_CAPTURE(OurCells, , false, false)->Name("2000 cells through handles/ours");
+BENCHMARK_CAPTURE(OurCells, , false, true)->Name("2000 cells/ours");
+BENCHMARK_CAPTURE(OurCells, , true, true)->Name("2000 cells with alpha/ours");
 
 void CopiesAlone(benchmark::State& state) {
     const SoftwareScreen screen(width, height);
@@ -76,6 +85,7 @@ void SdlCells(benchmark::State& state, bool alpha) {
             SDL_Rect to{x, y, cell, cell};
             SDL_BlitSurface(sheet.get(), &from, screen.get(), &to);
         }
+        Show(screen->pixels);
     }
 }
 BENCHMARK_CAPTURE(SdlCells, , false)->Name("2000 cells/SDL");
