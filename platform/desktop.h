@@ -112,6 +112,5 @@ void TakeMotion(const SDL_MouseMotionEvent& event);
 void TakeButton(const SDL_MouseButtonEvent& event);
 void TakeWheel(const SDL_MouseWheelEvent& event);
 void TakeFinger(const SDL_TouchFingerEvent& event);
-void TakeDrop(const SDL_DropEvent& event);
 
 }  // namespace win

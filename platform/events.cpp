@@ -85,10 +85,6 @@ void Take(const SDL_Event& event) {
         case SDL_FINGERMOTION:
             TakeFinger(event.tfinger);
             break;
-        case SDL_DROPFILE:
-        case SDL_DROPCOMPLETE:
-            TakeDrop(event.drop);
-            break;
         case SDL_JOYDEVICEADDED:
         case SDL_JOYDEVICEREMOVED:
             SendToAll(WM_DEVICECHANGE, DBT_DEVNODES_CHANGED);

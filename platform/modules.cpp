@@ -12,19 +12,18 @@
 
 namespace win {
 
-extern const ExportTable clipboardExports, clockExports, comExports, dateExports, deviceContextExports, dropExports,
-    dwmapiExports, fileExports, findExports, gdiExports, iconExports, keyboardExports, memoryExports, messageBoxExports,
+extern const ExportTable clipboardExports, clockExports, comExports, dateExports, deviceContextExports, dwmapiExports,
+    fileExports, findExports, gdiExports, iconExports, keyboardExports, memoryExports, messageBoxExports,
     messageExports, monitorDpiExports, monitorExports, mouseExports, ntdllExports, shcoreExports, systemExports,
     textExports, threadExports, touchExports, windowExports, windowPlaceExports, winmmExports;
 
 namespace {
 
 const ExportTable* const allExports[] = {
-    &clipboardExports,   &clockExports,    &comExports,    &dateExports,       &deviceContextExports,
-    &dropExports,        &dwmapiExports,   &fileExports,   &findExports,       &gdiExports,
-    &iconExports,        &keyboardExports, &memoryExports, &messageBoxExports, &messageExports,
-    &monitorDpiExports,  &monitorExports,  &mouseExports,  &ntdllExports,      &shcoreExports,
-    &systemExports,      &textExports,     &threadExports, &touchExports,      &windowExports,
+    &clipboardExports,   &clockExports,   &comExports,        &dateExports,    &deviceContextExports, &dwmapiExports,
+    &fileExports,        &findExports,    &gdiExports,        &iconExports,    &keyboardExports,      &memoryExports,
+    &messageBoxExports,  &messageExports, &monitorDpiExports, &monitorExports, &mouseExports,         &ntdllExports,
+    &shcoreExports,      &systemExports,  &textExports,       &threadExports,  &touchExports,         &windowExports,
     &windowPlaceExports, &winmmExports,
 };
 

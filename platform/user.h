@@ -143,14 +143,6 @@ BOOL RegisterTouchWindow(HWND window, DWORD flags);
 BOOL GetTouchInputInfo(HTOUCHINPUT report, UINT count, TOUCHINPUT* points, int pointSize);
 BOOL CloseTouchInputHandle(HTOUCHINPUT report);
 
-// Dropped files
-
-using HDROP = struct DroppedFiles*;
-void DragAcceptFiles(HWND window, BOOL accept);
-// The number of files for index 0xFFFFFFFF; the length of a name without its end; with a buffer also the name.
-UINT DragQueryFileW(HDROP drop, UINT index, char16_t* name, UINT size);
-void DragFinish(HDROP drop);
-
 // Clipboard
 
 constexpr UINT CF_UNICODETEXT = 13;

@@ -37,7 +37,7 @@ bool StartDesktop() {
     const char* drivers = SDL_getenv("XDG_RUNTIME_DIR") ? "x11,wayland,KMSDRM" : "x11,KMSDRM";
     SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, drivers, SDL_HINT_DEFAULT);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
-    DragAcceptFiles(nullptr, false);
+    SDL_EventState(SDL_DROPFILE, SDL_DISABLE);
     desktopThread = GetCurrentThreadId();
     return true;
 }

@@ -157,34 +157,6 @@ TEST(Touch, ReportsPointsOnTheScreen) {
     EXPECT_EQ(point.dwFlags, TOUCHEVENTF_DOWN);
 }
 
-TEST(Drop, HandsOverAllFilesAtOnce) {
-    const HWND window = MakeWindow();
-    DragAcceptFiles(window, true);
-    std::vector<std::u16string> names;
-    reaction = [&](UINT message, WPARAM wParam, LPARAM) {
-        if (message != WM_DROPFILES) return;
-        const auto drop = reinterpret_cast<HDROP>(wParam);
-        for (UINT i = 0; i < DragQueryFileW(drop, 0xFFFFFFFF, nullptr, 0); ++i) {
-            std::u16string name(DragQueryFileW(drop, i, nullptr, 0), 0);
-            DragQueryFileW(drop, i, name.data(), static_cast<UINT>(name.size() + 1));
-            names.push_back(name);
-        }
-        DragFinish(drop);
-    };
-    const auto push = [&](SDL_EventType type, const char* file) {
-        SDL_Event event = {};
-        event.drop.type = type;
-        event.drop.windowID = SDL_GetWindowID(win::testing::NativeWindow(window));
-        event.drop.file = file ? SDL_strdup(file) : nullptr;
-        SDL_PushEvent(&event);
-    };
-    push(SDL_DROPFILE, "/home/a.png");
-    push(SDL_DROPFILE, "/home/語.png");
-    push(SDL_DROPCOMPLETE, nullptr);
-    Pump();
-    EXPECT_THAT(names, ElementsAre(u"Z:\\home\\a.png", u"Z:\\home\\語.png"));
-}
-
 TEST(Clipboard, KeepsTextAndOpensOnce) {
     const HWND window = MakeWindow();
     ASSERT_TRUE(OpenClipboard(window));
