@@ -1,0 +1,28 @@
+#pragma once
+
+#include "Game_TextObject.h"
+
+// Shows the pending message of screenState.windows character by character, waits for a key and releases the
+// interpreter that waits for it. The game draws the backdrop itself, with pictures.
+struct Game_MessageWindow {
+    Game_TextObject text;
+    bool open = false;
+    bool placed = false;
+    int openingDelay = 0;  // frames in which the text is neither revealed nor drawn
+
+    bool cursorShown = false;  // the window waits for a key
+    int cursorGraph = -1;
+    int cursorFrames = 1;
+    int animationCounter = 0;
+};
+extern Game_MessageWindow messageWindow;
+
+// Loads the key-wait cursor, or loads it again. A message that is open starts anew.
+void LoadMessageWindowImage();
+void ReleaseMessageWindowImage();
+
+void UpdateMessageWindow();  // once a frame, after the choice window
+void DrawMessageWindow();    // before the choice window
+
+// Ends the message, shown or pending, and lets its interpreter go on.
+void CloseMessageWindow();
