@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string_view>
+
+// What commands ask of the program above them.
+
+enum class WindowMode { Window, Borderless, FullScreen };
+WindowMode GetWindowMode();
+void SetWindowMode(WindowMode mode);  // with all graphics loaded anew
+
+int GetWindowScalePercent();
+void SetWindowScalePercent(int percent);
+
+// Of the last frame that was drawn, as a PNG file in the game folder; without a name it is named after the time. A
+// failure is reported.
+void SaveScreenshot(std::string_view name = {});

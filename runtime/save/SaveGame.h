@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// Saving and loading the whole game. Names are those of files in the game folder. Failures are reported here.
+
+std::string SaveSlotName(int slot);  // "Save/SaveData07.sav"
+
+// Takes a snapshot of the game as it is now, which is written when the frame ends. False when the name is refused.
+bool SaveGame(std::string_view name);
+void WritePendingSaves();
+
+bool SaveExists(std::string_view name);  // as a file or as a snapshot that waits
+
+// Puts the saved game in the place of the running one, every interpreter and map event too: nothing that belongs to the
+// running game may be in use. On false the running game is as it was; a save that isn't there gives no error box.
+bool LoadGame(std::string_view name);
+
+// For commands, which can't load while their own interpreter runs: the frame loads as soon as it has returned.
+// Afterwards system variable 24 is 1, or 0 when the load failed and the running game goes on.
+void RequestLoad(std::string_view name);
+bool IsLoadRequested();
+bool ServeLoadRequest();  // true when a game was loaded
