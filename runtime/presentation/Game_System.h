@@ -1,0 +1,166 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+class SaveDataStream;
+
+// Red, green and blue of the screen's tone or flash.
+using ScreenColor = std::array<int16_t, 3>;
+
+// The keys for confirm, cancel and the sub key, in this order.
+struct Game_KeyConfig {
+    std::array<int, 3> keyboardCodes{144, 145, 146};  // sv52 to sv54: 100 + the key's index
+    std::array<int, 3> padMasks{16, 32, 64};          // sv55 to sv57, where events see them as 301 to 315
+};
+
+// The music or the background sound that plays, so that it can be started again after a load.
+struct SoundFileParams {
+    int volume = 0;  // percent; sv95 for the music, sv97 for the background sound
+    int tempo = 0;   // percent
+    int loopPoint = 0;
+};
+
+// What the panorama or the fog shows.
+struct BackdropSettings {
+    static constexpr int none = -1, byText = -2;
+
+    int number = none;           // sv66, sv61: from 0 on a row of the system database's type 13
+    int speedX = 0, speedY = 0;  // sv67 and sv68, sv62 and sv63: eighths of a pixel a frame
+    int parallaxDivisor = 0;     // panoramaSetting, fogSetting: 1 moves with the map, 2 half as fast, 0 not at all
+    std::string text;            // imageNames 0 and 1, string system variables 30 and 31
+};
+
+// A change of hue, saturation and brightness and a blur, each on its way from an origin to a target.
+struct ScreenFilterSet {
+    int hueMode = 0;  // 0 turns every hue, 1 gives all pixels the same
+    std::array<int, 3> hsbTarget{}, hsbOrigin{};
+    int hsbCounter = 0, hsbLength = 0;
+    int blurTarget = 0, blurOrigin = 0;
+    int blurCounter = 0, blurLength = 0;
+};
+
+// The settings of a running game that are saved with it. "svN" is system variable N. Positions are in game pixels.
+// The defaults that depend on the screen are those of a game of 640 x 480 with tiles of 32 until ResetSystemDefaults.
+struct Game_System {
+    static constexpr int automatic = -1;  // in place of a window's position
+    static constexpr int soundPlayedByFile = -3;
+    static constexpr size_t followerCount = 5, fontSlotCount = 5;
+
+    // Frames and time.
+    float drawRate = 1;         // the share of frames that are drawn; stays as it is when a game is loaded
+    int frameSkip = 0;          // sv33: 0 to 2; stays too
+    int frameCount = 0;         // sv28: wraps at 10,000,000
+    int playSeconds = 0;        // sv29
+    int frameCounterValue = 0;  // not saved: the milliseconds of play time beyond the seconds
+    int updatesPerSecond = 0;   // sv31, not saved
+    int drawsPerSecond = 0;     // sv32, not saved
+    int loadResult = 0;         // sv24, not saved
+    int saveNumber = -1;        // sv25, not saved
+
+    // Messages.
+    int faceNumber = 0;                              // sv0
+    int messageX = automatic, messageY = automatic;  // sv1, sv2
+    int16_t keyWaitCursorX = 320;                    // sv5: its centre
+    int16_t keyWaitCursorY = 137;                    // sv6: below messageY
+    int messageSpeed = 120;                          // sv9
+    int windowOpeningDelay = 1;                      // sv10: frames
+    int pictureTextSpeed = 1'000'000;                // sv11
+    std::string messagePrefix, messageSuffix;        // systemString26, systemString27
+
+    // Choices.
+    int choiceX = automatic, choiceY = automatic;                // sv3, sv4: the window's centre and its top
+    int nextChoiceStart = 0;                                     // sv7
+    uint8_t choiceFrameMode = 1;                                 // sv14: 0 no frame, 1 one that fades in
+    int decisionSound = -1, cursorSound = -1, cancelSound = -1;  // sv17, sv18, sv19
+    int choiceCursorBlend = 0;                                   // sv22: 0 alpha, 1 add
+    int choiceMarginX = 14, choiceMarginY = 14;                  // sv26, sv27
+
+    // Text.
+    int fontSize = 22;      // sv8
+    int textShadow = 0;     // sv21
+    int rubySize = 10;      // sv23
+    int fontThickness = 5;  // sv125
+    std::array<std::string, fontSlotCount> fontNames;
+    std::array<int, fontSlotCount> fontFlags{};  // not saved: 1 the face is installed, -1 replaced, 0 none asked for
+    std::string fontText;                        // not saved: the face of the text input box
+    int uiLanguage = -1;                         // as the game chose it: 0 Japanese, 1 English, -1 not chosen
+
+    // Input.
+    int keyRepeatDelay = 16, keyRepeatInterval = 5;  // sv15, sv16: frames
+    int confirmRepeats = 0, cancelRepeats = 0;       // sv59, sv60
+    Game_KeyConfig keyConfig;
+    int mouseOperation = 0;                // sv73: 1 lets the mouse work messages and choices
+    bool cursorVisible = true;             // sv74
+    bool hatGivesDirections = true;        // sv134
+    bool leftStickGivesDirections = true;  // sv135
+    int textInputResult = 0;               // sv39, not saved: 0 entered, -1 cancelled
+    int16_t textInputX = 150;              // sv40
+    int16_t textInputY = 400;              // sv41
+    int textInputSmoothing = 1;            // sv42: bit 0 smooth, bit 1 with an edge
+
+    // Sound.
+    int currentBgmId = -1, currentBgsId = -1;  // rows; -1 none; after a load also soundPlayedByFile
+    std::string bgmFileName, bgsFileName;      // string system variables 33, 34
+    SoundFileParams bgmFileParams, bgsFileParams;
+    int bgmVolumePercent = 100, bgsVolumePercent = 100, seVolumePercent = 100;  // sv100, sv101, sv102
+
+    // The party and other characters.
+    int16_t playerShadow = 0;                                            // sv36
+    std::array<int, followerCount> followerShadows{-1, -1, -1, -1, -1};  // sv87to91: -1 as the player's
+    int16_t followerSpacing = 2;                                         // sv37: steps
+    bool partySwitch = true;                                             // the followers are shown
+    std::vector<std::string> partyNames;                                 // the party command's graphics
+    bool eventsMoveFreely = false;                                       // also while an event runs
+    int routesRunWhileMoving = 0;                                        // sv50
+    int diagonalSpeedX = 100, diagonalSpeedY = 100;                      // sv129, sv130: percent
+    int spriteOffsetY = 0;                                               // sv49
+
+    // The map.
+    int moveSetting = 0;                       // not 0: the camera is locked
+    int cameraOffsetX = 0, cameraOffsetY = 0;  // sv131, sv132
+    int tilesNotSaved = 0;                     // sv127
+    int smoothMapZoom = 0;                     // sv122: 0 or 1
+    int mapDrawSetting = 0;                    // 1: tiles are drawn through the mask screen; 0 and -1: not
+    int tileDrawingMode = 0;                   // sv121: only kept; tiles are drawn the same way in every mode
+    int mapDrawMode = 0;                       // only kept
+    BackdropSettings panorama, fog;
+    int fogBlend = 0;      // sv64: 0 alpha, 1 add, 2 subtract, 3 multiply
+    int fogOpacity = 255;  // sv65
+
+    // The screen.
+    ScreenColor toneCurrent{}, toneTarget{}, toneOrigin{};  // -255 to 255
+    int16_t toneCounter = -1, toneLength = -1;              // frames left, of how many; -1 while the tone stands
+    ScreenColor flashColor{};
+    int16_t flashCounter = -1, flashLength = -1;  // the flash shows while the counter is above 0
+    int filterOn = 0;
+    ScreenFilterSet mapFilter, screenFilter;
+    int transitionImageId = -1;  // a row of the system database's type 11; -1 a cross-fade
+    int transitionLength = 20;
+    bool transitionFlag = false;  // transitions hold the player and the events
+    bool drawFlag = true;         // not saved: false shows the frozen screen in place of the map
+    int sharpPictures = 0;        // sv123
+
+    // Saves carry these along, and nothing else uses them.
+    uint8_t reservedByte0 = 0, reservedByte1 = 0;
+    int reservedInt = 0;
+    std::array<std::string, 3> reservedImageNames;  // imageNames 2 to 4
+    std::string reservedText;
+};
+
+extern Game_System gameSystem;
+
+// Gives gameSystem the defaults that depend on the game's screen, its data version and Game.ini.
+void ResetSystemDefaults();
+
+// Sets frameSkip, limited to 0 to 2, and the drawRate that goes with it, here and for Game.ini.
+void SetFrameSkip(int level);
+
+// A sound that plays from a spare row is written as soundPlayedByFile.
+bool WriteSystemSave(SaveDataStream& stream, const Game_System& system);
+
+// Fields that the save is too old for stay as they are. False when the data end early; else the mouse cursor and the
+// language of the built-in texts follow what was read.
+bool ReadSystemSave(SaveDataStream& stream, Game_System& system);
