@@ -1,0 +1,20 @@
+#pragma once
+
+#include "PictureList.h"
+
+class SaveDataStream;
+
+// Pictures in a save. It holds their targets and effects, but neither the starts of moves nor delayed commands.
+
+// The count has 16 bits: pictures beyond it are left out.
+inline constexpr int maxSavedPictures = 32'767;
+
+void WritePictureListSave(SaveDataStream& stream, const Game_PictureList& list);
+
+// False for damaged data; the list then stays as it was. It touches nothing but the list: the pictures have no images
+// until RestorePictures puts them on the screen.
+bool ReadPictureListSave(SaveDataStream& stream, Game_PictureList& list);
+
+// Puts a list that was read, or a copy of the one on the screen, in that one's place: clears the image cache, loads the
+// sources, measures the texts and runs the filters. It needs the save's fonts and system variables.
+void RestorePictures(Game_PictureList list);

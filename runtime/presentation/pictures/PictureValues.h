@@ -1,0 +1,82 @@
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+
+#include "Numbers.h"
+
+// The small values that pictures are made of.
+
+// Pictures count angles in tenths of a degree.
+inline constexpr int fullTurn = 3600;
+inline double ToRadians(int angle) { return angle * 3.1415926535 / (fullTurn / 2); }
+
+// The frames of a change from a start to a target.
+struct Countdown {
+    int total = 0, left = 0;
+
+    void Start(int frames) { total = left = frames; }
+    void Advance() { left -= left > 0; }
+
+    // Where a value stands by now. Whole numbers round toward the target.
+    int Between(int start, int target) const {
+        return left <= 0 ? target : static_cast<int>(target + (int64_t{start} - target) * Rest() / Length());
+    }
+    double Between(double start, double target) const {
+        return left <= 0 || start == target ? target : target + (start - target) * Rest() / Length();
+    }
+    int Length() const { return std::max(total, 1); }
+    int Rest() const { return std::clamp(left, 0, Length()); }
+};
+
+// Whole numbers that go to their targets together.
+template <size_t count, int neutral = 0>
+struct TimedValues {
+    using Values = std::array<int, count>;
+
+    Values target = Neutral(), start = Neutral();
+    Countdown frames;
+
+    Values Current() const {
+        Values current;
+        for (size_t i = 0; i < count; ++i) current[i] = frames.Between(start[i], target[i]);
+        return current;
+    }
+
+    // From where they are now.
+    void MoveTo(const Values& values, int length) {
+        start = Current();
+        target = values;
+        frames.Start(length);
+    }
+
+private:
+    static constexpr Values Neutral() {
+        Values values;
+        values.fill(neutral);
+        return values;
+    }
+};
+
+// Red, green and blue.
+using PictureColor = std::array<int, 3>;
+// A colour as games give it has channels from 0 to twice this.
+inline constexpr int neutralChannel = 100;
+
+template <class Number>
+struct PicturePoint {
+    Number x = 0, y = 0;
+
+    bool operator==(const PicturePoint&) const = default;
+};
+
+// Top left, top right, bottom left, bottom right.
+using PictureCorners = std::array<PicturePoint<int>, 4>;
+
+template <class Number>
+struct PictureBox {
+    Number left = 0, top = 0, right = 0, bottom = 0;
+
+    bool operator==(const PictureBox&) const = default;
+};
