@@ -55,8 +55,6 @@ struct Game_System {
     int frameCount = 0;         // sv28: wraps at 10,000,000
     int playSeconds = 0;        // sv29
     int frameCounterValue = 0;  // not saved: the milliseconds of play time beyond the seconds
-    int updatesPerSecond = 0;   // sv31, not saved
-    int drawsPerSecond = 0;     // sv32, not saved
     int loadResult = 0;         // sv24, not saved
     int saveNumber = -1;        // sv25, not saved
 
@@ -150,7 +148,7 @@ struct Game_System {
     std::string reservedText;
 };
 
-extern Game_System gameSystem;
+inline Game_System gameSystem;
 
 // Gives gameSystem the defaults that depend on the game's screen, its data version and Game.ini.
 void ResetSystemDefaults();
