@@ -12,20 +12,45 @@
 
 namespace win {
 
-extern const ExportTable clipboardExports, clockExports, comExports, dateExports, deviceContextExports, dwmapiExports,
-    fileExports, findExports, gdiExports, iconExports, keyboardExports, memoryExports, messageBoxExports,
-    messageExports, monitorDpiExports, monitorExports, mouseExports, ntdllExports, shcoreExports, systemExports,
-    textExports, threadExports, touchExports, windowExports, windowPlaceExports, winmmExports;
+// Every export table, one a line.
+// clang-format off
+#define EXPORT_TABLES(X) \
+    X(clipboardExports) \
+    X(clockExports) \
+    X(comExports) \
+    X(dateExports) \
+    X(deviceContextExports) \
+    X(dwmapiExports) \
+    X(fileExports) \
+    X(findExports) \
+    X(gdiExports) \
+    X(iconExports) \
+    X(keyboardExports) \
+    X(memoryExports) \
+    X(messageBoxExports) \
+    X(messageExports) \
+    X(monitorDpiExports) \
+    X(monitorExports) \
+    X(mouseExports) \
+    X(ntdllExports) \
+    X(shcoreExports) \
+    X(systemExports) \
+    X(textExports) \
+    X(threadExports) \
+    X(touchExports) \
+    X(windowExports) \
+    X(windowPlaceExports) \
+    X(winmmExports) \
+    /* end of the list */
+// clang-format on
+
+#define DECLARE_TABLE(name) extern const ExportTable name;
+#define POINT_TO_TABLE(name) &name,
+EXPORT_TABLES(DECLARE_TABLE)
 
 namespace {
 
-const ExportTable* const allExports[] = {
-    &clipboardExports,   &clockExports,   &comExports,        &dateExports,    &deviceContextExports, &dwmapiExports,
-    &fileExports,        &findExports,    &gdiExports,        &iconExports,    &keyboardExports,      &memoryExports,
-    &messageBoxExports,  &messageExports, &monitorDpiExports, &monitorExports, &mouseExports,         &ntdllExports,
-    &shcoreExports,      &systemExports,  &textExports,       &threadExports,  &touchExports,         &windowExports,
-    &windowPlaceExports, &winmmExports,
-};
+const ExportTable* const allExports[] = {EXPORT_TABLES(POINT_TO_TABLE)};
 
 struct Plan {
     int before;

@@ -6,6 +6,7 @@
 
 #include "QzChar.h"
 #include "QzLogSystem.h"
+#include "QzSystemState.h"
 #include "QzWinAPI.h"
 #include "QzWindowSystem.h"
 #include "TemporaryFolder.h"

@@ -7,6 +7,7 @@
 
 #include "LibraryTest.h"
 #include "QzStream.h"
+#include "QzSystemState.h"
 #include "QzWinAPI.h"
 #include "QzWindowSystem.h"
 #include "VirtualScreen.h"

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "QzLog.h"
+#include "QzSystemInfo.h"
 #include "QzWinAPI.h"
 #include "QzWindowSystem.h"
 #include "testing.h"

@@ -5,9 +5,9 @@
 
 #include "QzChar.h"
 #include "QzLogSystem.h"
-#include "QzStream.h"
+#include "QzSystem.h"
+#include "QzSystemState.h"
 #include "QzThread.h"
-#include "QzWindowSystem.h"
 
 namespace qz {
 
@@ -21,7 +21,6 @@ bool logOpen = false;
 bool lineOpen = false;  // the last text ended without a line feed
 int logStart = 0;       // when the file was begun, in milliseconds
 int logIndent = 0;
-std::u16string logFolder;  // the first one stays, whatever the current directory is later
 
 // Line feeds become CR LF up to the first one that already is. From there on the text stays as it is.
 std::u16string WithLineEnds(std::u16string_view text) {
@@ -43,11 +42,7 @@ void SetLogOutputEnabled(bool enabled) { logEnabled = enabled; }
 int OpenLogFile() {
     const LibLockGuard guard(logLock);
     if (logOpen || !logEnabled) return 0;
-    if (logFolder.empty()) {
-        logFolder = GetCurrentDir();
-        if (!logFolder.ends_with(u'\\') && !logFolder.ends_with(u'/')) logFolder += u'\\';
-    }
-    CreateLogFile(logFolder + u"Log.txt");
+    CreateLogFile(u"Log.txt");
     logIndent = 0;
     lineOpen = false;
     logStart = GetMillisecondCount();

@@ -12,7 +12,7 @@ int OpenLogFile();   // 0
 int CloseLogFile();  // 0
 
 // The system's half. What can't be written is lost.
-void CreateLogFile(const std::u16string& path);
+void CreateLogFile(const std::u16string& name);  // in the directory that was current when the first log began
 void AppendLogFile(const std::u16string& text);
 void EndLogFile();
 

@@ -1,7 +1,8 @@
+#include "QzSystemState.h"
+
 #include <atomic>
 
 #include "QzThread.h"
-#include "QzWindowSystem.h"
 
 namespace qz {
 

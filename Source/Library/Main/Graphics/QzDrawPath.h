@@ -4,9 +4,9 @@
 
 #include "QzGraph.h"
 #include "QzGraphicsBackEnd.h"
+#include "QzGraphicsClients.h"
 #include "QzGraphicsDraw.h"
 #include "QzMath.h"
-#include "QzMovie.h"
 #include "QzWindowSystem.h"
 
 // The way of every draw from its arguments to the back end.

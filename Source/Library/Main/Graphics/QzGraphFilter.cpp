@@ -5,8 +5,8 @@
 #include "QzGraph.h"
 #include "QzGraphFilterPass.h"
 #include "QzGraphicsBackEnd.h"
+#include "QzGraphicsClients.h"
 #include "QzImageFilter.h"
-#include "QzMovie.h"
 #include "QzRect.h"
 
 namespace qz {

@@ -1,7 +1,7 @@
 #include "QzGraph.h"
 #include "QzGraphLoad.h"
+#include "QzGraphicsClients.h"
 #include "QzLog.h"
-#include "QzMovie.h"
 
 // Movies whose frames a graph shows.
 namespace qz {

@@ -4,8 +4,8 @@
 #include "QzGraph.h"
 #include "QzGraphLoad.h"
 #include "QzGraphicsBackEnd.h"
+#include "QzGraphicsClients.h"
 #include "QzLog.h"
-#include "QzNeighbours.h"
 #include "QzRect.h"
 #include "QzStream.h"
 

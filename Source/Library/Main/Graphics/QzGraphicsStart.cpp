@@ -1,10 +1,10 @@
 #include "QzGraph.h"
 #include "QzGraphicsBackEnd.h"
+#include "QzGraphicsClients.h"
 #include "QzGraphicsLight.h"
 #include "QzGraphicsScreen.h"
 #include "QzGraphicsState.h"
 #include "QzMaskScreen.h"
-#include "QzNeighbours.h"
 #include "QzSoftwareBackEnd.h"
 #include "QzWindowSystem.h"
 

@@ -2,6 +2,7 @@
 
 #include "QzGraphicsBackEnd.h"
 #include "QzGraphicsScreen.h"
+#include "QzSystemState.h"
 #include "QzWindowSystem.h"
 
 namespace qz {

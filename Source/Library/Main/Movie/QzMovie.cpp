@@ -1,5 +1,6 @@
-#include "QzMovie.h"
+#include "QzGraphicsClients.h"
 
+// Movies, as graphs use them. Their decoders are still to come, so none can be opened yet.
 namespace qz {
 
 int OpenMovie(const ImageSource&, int*, int*) { return -1; }

@@ -1,4 +1,5 @@
 #include "QzChar.h"
+#include "QzSystemState.h"
 #include "QzWindowState.h"
 
 namespace qz {

@@ -3,11 +3,15 @@
 #include "QzBaseImage.h"
 #include "QzFunctionLock.h"
 #include "QzGraph.h"
+#include "QzInputSystem.h"
 #include "QzLogSystem.h"
 #include "QzMath.h"
 #include "QzMemory.h"
-#include "QzNeighbours.h"
+#include "QzMovieSystem.h"
+#include "QzSoundSystem.h"
 #include "QzStream.h"
+#include "QzSystemInfo.h"
+#include "QzSystemState.h"
 #include "QzWindowState.h"
 
 // The start and the end of the library. The order of their steps is fixed.

@@ -3,7 +3,8 @@
 #include "QzGraphicsScreen.h"
 #include "QzLog.h"
 #include "QzRect.h"
-#include "QzWindowState.h"
+#include "QzWinAPI.h"
+#include "QzWindowSystem.h"
 
 // The monitors and their modes.
 namespace qz {
@@ -135,10 +136,10 @@ int SelectDisplayIndex(int index) {
 }
 
 int GetDisplayRefreshRate() {
-    const win::HDC context = WinApi().GetDC(windowState.window);
+    const win::HDC context = WinApi().GetDC(GetMainWindowHandle());
     if (!context) return -1;
     const int rate = WinApi().GetDeviceCaps(context, win::VREFRESH);
-    WinApi().ReleaseDC(windowState.window, context);
+    WinApi().ReleaseDC(GetMainWindowHandle(), context);
     return rate < 20 ? -1 : rate;
 }
 

@@ -1,8 +1,9 @@
+#include "QzSystemInfo.h"
+
 #include <string>
 
 #include "QzLog.h"
 #include "QzWinAPI.h"
-#include "QzWindowSystem.h"
 
 namespace qz {
 

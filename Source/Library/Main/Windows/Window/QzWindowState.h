@@ -56,6 +56,18 @@ struct WindowState {
 };
 extern WindowState windowState;
 
+int InitializeLibraryUnlocked();
+int TerminateLibraryUnlocked();
+bool IsLibraryEnding();
+bool NeedsInactiveWait();
+bool IsClosingForDisplayChange();
+
+int CreateMainWindow();  // -1 on failure
+int DestroyMainWindow();
+int OnWindowSized();
+int EnableDesktopComposition(bool enable);
+void ForceForegroundWindow(win::HWND window, bool makeTopmost);
+
 struct FrameStyle {
     win::DWORD style, extended;
 };

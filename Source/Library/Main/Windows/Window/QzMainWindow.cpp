@@ -1,9 +1,10 @@
 #include "QzASyncLoad.h"
 #include "QzClock.h"
 #include "QzLog.h"
-#include "QzNeighbours.h"
 #include "QzRect.h"
 #include "QzStream.h"
+#include "QzSystemInfo.h"
+#include "QzSystemState.h"
 #include "QzWindowState.h"
 
 // The window's opening and its end.

@@ -4,7 +4,8 @@
 #include "QzRect.h"
 #include "QzSoftwareBackEnd.h"
 #include "QzVerticalBlank.h"
-#include "QzWindowState.h"
+#include "QzWinAPI.h"
+#include "QzWindowSystem.h"
 
 // How the screen of the software renderer reaches the window.
 namespace qz {
@@ -68,11 +69,11 @@ void RefreshTimerProc(win::HWND window, win::UINT, uintptr_t timer, win::DWORD) 
 }  // namespace
 
 int StartRefreshTimer() {
-    return WinApi().SetTimer(windowState.window, refreshTimer, refreshPeriod, RefreshTimerProc) ? 0 : -1;
+    return WinApi().SetTimer(GetMainWindowHandle(), refreshTimer, refreshPeriod, RefreshTimerProc) ? 0 : -1;
 }
 
 int SoftwareBackEnd::Start() {
-    verticalBlank.Open(windowState.window);  // without it, frames are shown at once
+    verticalBlank.Open(GetMainWindowHandle());  // without it, frames are shown at once
     if (IsFittedFullScreen() && SetDisplayModeForFullScreen() != 0) return -1;
     lastPlaces = {};
     return CreateSoftwareScreens();
@@ -86,7 +87,7 @@ int SoftwareBackEnd::End() {
 
 int SoftwareBackEnd::RestoreDevice() {
     screenSettings.fit = screenSettings.requestedFit;
-    if (verticalBlank.Open(windowState.window) != 0) return -1;
+    if (verticalBlank.Open(GetMainWindowHandle()) != 0) return -1;
     return IsFittedFullScreen() ? SetDisplayModeForFullScreen() : 0;
 }
 

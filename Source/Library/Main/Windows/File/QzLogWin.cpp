@@ -9,9 +9,15 @@ namespace qz {
 
 // Open from one text to the next; each is written whole.
 static std::optional<WriteOnlyFile> logFile;
+static std::u16string logFolder;  // the first one stays, whatever the current directory is later
 
-void CreateLogFile(const std::u16string& path) {
+void CreateLogFile(const std::u16string& name) {
     constexpr unsigned char utf8Signature[] = {0xEF, 0xBB, 0xBF};
+    if (logFolder.empty()) {
+        logFolder = GetCurrentDir();
+        if (!logFolder.ends_with(u'\\') && !logFolder.ends_with(u'/')) logFolder += u'\\';
+    }
+    const std::u16string path = logFolder + name;
     DeleteFileByPath(path);
     logFile.emplace(path);
     logFile->Write(utf8Signature, sizeof utf8Signature);

@@ -1,8 +1,11 @@
 #include "QzASyncLoad.h"
 #include "QzFunctionLock.h"
 #include "QzGraphicsBackEnd.h"
+#include "QzInputSystem.h"
 #include "QzMemory.h"
-#include "QzNeighbours.h"
+#include "QzSoundSystem.h"
+#include "QzSystemInfo.h"
+#include "QzSystemState.h"
 #include "QzWindowState.h"
 
 namespace qz {

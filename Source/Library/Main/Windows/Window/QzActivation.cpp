@@ -1,6 +1,8 @@
 #include "QzGraph.h"
 #include "QzGraphicsBackEnd.h"
-#include "QzNeighbours.h"
+#include "QzInputSystem.h"
+#include "QzMovieSystem.h"
+#include "QzSoundSystem.h"
 #include "QzWindowState.h"
 
 // What the library does when the window becomes active or no longer is.

@@ -1,8 +1,12 @@
 #include <algorithm>
 #include <iterator>
 
+#include "QzInputSystem.h"
 #include "QzLog.h"
-#include "QzNeighbours.h"
+#include "QzMovieSystem.h"
+#include "QzSoundSystem.h"
+#include "QzSystemInfo.h"
+#include "QzSystemState.h"
 #include "QzWindowState.h"
 
 // What the library does with the messages of its window.

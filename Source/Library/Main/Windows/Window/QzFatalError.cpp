@@ -2,6 +2,7 @@
 
 #include "QzLog.h"
 #include "QzWinAPI.h"
+#include "QzWindowState.h"
 #include "QzWindowSystem.h"
 
 namespace qz {

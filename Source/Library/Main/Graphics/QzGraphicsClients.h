@@ -4,9 +4,15 @@
 
 #include "QzBaseImage.h"
 
-// Movies, as graphs use them. Their decoders are still to come, so none can be opened yet.
+// Calls upward: what Graphics asks of fonts and movies, which stand above it and define these.
 namespace qz {
 
+// Fonts.
+int InitializeFontSystem();
+int EndFontSystem();
+int RebuildAllFontHandles();  // after the graphics device was lost
+
+// Movies.
 int OpenMovie(const ImageSource& source, int* width, int* height);  // the new handle, or -1
 
 int PlayMovie(int movie, int playType);  // 1 once, 3 over and over, -1 as before
