@@ -1,0 +1,96 @@
+#pragma once
+
+#include <array>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "EventGrid.h"
+#include "Game_Event.h"
+#include "MapAxis.h"
+#include "MapData.h"
+#include "TilesetData.h"
+
+// The current map with its events, and the camera that looks at it.
+struct Game_Map {
+    static constexpr int noMap = -1;
+    static constexpr int scrollAtOnce = 8;  // a speed
+
+    void ResetGameMap() { *this = {}; }
+
+    // Loads the map and builds its events. A map that can't be loaded is reported and ends the game.
+    bool SetupMapEvents(int id);
+    // The same with a map that is at hand.
+    void SetupMap(int id, MapData data);
+    // Takes no more than the tiles, and so the size, from the map's file.
+    bool SetCurrentMap(int id);
+    // Takes images, flags and tags from a tileset of the game; from the first if there is none with this number.
+    void UseTileset(int number);
+    void PlayMapBgmBgs() const;
+
+    // Its frame: pages, scroll, shake, zoom, and every event.
+    void UpdateGameMap();
+    void UpdateScreenShake();
+    // Lets every event choose its page, and prepares the parallel common events.
+    void RefreshAllEvents();
+    // Must follow any change of the `events` list or of the map's size.
+    void IndexEvents();
+
+    // Distances in quarter pixels. Speed 0 is two of them in a frame, and each further one doubles that.
+    void StartMapScroll(int distanceX, int distanceY, int speed);
+    // endlessShake frames never end.
+    void StartShake(bool horizontal, bool vertical, int power, int speed, int frames);
+    // Zooms from the present state around a point of the screen, in game pixels.
+    void StartZoom(int centerX, int centerY, int percent, int frames);
+    bool Scrolling() const { return scrollX.remain > 0 || scrollY.remain > 0; }
+
+    bool Loaded() const { return mapId >= 0 && GetMapWidth() > 0; }
+    int GetMapWidth() const { return mapData.header.width; }
+    int GetMapHeight() const { return mapData.header.height; }
+    MapAxis AxisX() const;
+    MapAxis AxisY() const;
+    // The tile id at a half tile: 0 empty, 1 to 31 autotiles, from 32 chips; -1 without a map. Positions wrap around
+    // the edges on every map.
+    int GetTileAt(int x, int y, int layer) const;
+    Game_Event* FindEvent(int id);
+
+    int mapId = noMap;
+    MapData mapData;
+    bool loopX = false, loopY = false;
+    int frameCounter = 0;
+
+    TilesetData tileset;
+    std::string tilesetImage;
+    std::array<std::string, 31> autotileImages;
+    std::vector<uint8_t> tileTags;  // these three by tile id
+    std::vector<int32_t> tileFlags;
+    std::vector<int32_t> originalTileFlags;  // as the tileset gave them
+
+    std::vector<Game_Event> events;  // in the order of the map's file
+    EventGrid eventGrid;
+    std::map<std::string, int> eventIdByName;
+    std::vector<ParallelCommonEvent> parallelCommonEvents;  // they outlive a change of map
+    bool refreshRequested = false;
+    bool restoringSave = false;  // the next choice of pages leaves the events the looks that were saved
+
+    int displayX = 0, displayY = 0;  // the screen's top left corner on the map, in quarter pixels
+    struct Scroll {
+        int sign = 0;
+        int remain = 0, step = 4;  // quarter pixels
+    } scrollX, scrollY;
+
+    struct Shake {
+        int power = 0, speed = 0, duration = 0;
+        int position = 0;  // 2048 to a tile
+        int sign = 0;
+    } shakeX, shakeY;
+    int shakeOffsetX = 0, shakeOffsetY = 0;  // pixels
+
+    int zoomCenterXTarget = 0, zoomCenterXStart = 0, zoomCenterYTarget = 0, zoomCenterYStart = 0;
+    int zoomTarget = 100, zoomStart = 100, zoomDuration = 0, zoomCount = 0;
+    int zoomCenterX = 0, zoomCenterY = 0, zoomPercent = 100;
+
+    std::vector<int32_t> reservedList;  // only carried through saves
+};
+
+extern Game_Map gameMap;

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <array>
+
+#include "Game_Character.h"
+
+inline constexpr int followerCount = 5;
+
+// The character that the keys move, and the followers who repeat its steps.
+struct Game_Player : Game_Character {
+    Game_Player();
+
+    // Gathers the followers on the player and makes them forget its way.
+    void RefreshParty();
+    void PushFollowerStep(int stepDirection);
+    void UpdateFollowers();
+
+    struct PixelMove {
+        int32_t x = 0, y = 0;
+    };
+
+    std::array<Game_Character, followerCount> followers;
+    bool followersLockstep = false;  // they all take the player's step at once, in place of trailing
+    int lockstepDirection = Direction::None;
+    std::vector<int32_t> moveHistory;  // directions of the last steps, newest first
+    std::vector<PixelMove> trail;      // the last pixel moves, newest first
+    bool followersPending = false;     // a step was taken in this frame
+    bool trailPushed = false;          // a pixel move was made in this frame
+    bool stepStarted = false;          // the keys began a step that hasn't ended yet
+};
+
+extern Game_Player gamePlayer;
+
+// The party's frame: keys become steps and start events, the followers and the camera follow. With `update` false only
+// the keys are read.
+void UpdateAllCharacters(bool inputAllowed, bool update);
+
+// The player, a follower or an event of the current map; null if there is none with this id.
+Game_Character* FindCharacter(int id);
+
+// Puts the player on a half tile of a map, which is loaded if it isn't the current one; the camera and the followers
+// come along. False when the map can't be loaded, which ends the game.
+bool TransferMap(int mapId, int x, int y);

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "Game_Character.h"
+
+// Steps, jumps and turns on the current map. Whether a step was taken shows in the character's position.
+
+// Turns, unless the direction is fixed. A chip without diagonal rows faces one part of a diagonal.
+void Face(Game_Character& character, int direction);
+void TurnRight(Game_Character& character);
+void TurnLeft(Game_Character& character);
+void TurnRandomly(Game_Character& character);
+void TurnTowardPlayer(Game_Character& character);
+void TurnAwayFromPlayer(Game_Character& character);
+// Only a chip with diagonal rows turns, to the nearest of its eight directions.
+void FaceVector(Game_Character& character, int x, int y);
+
+// One step. With `turnFirst` the character faces that way even when it is blocked.
+void Move(Game_Character& character, int direction, bool turnFirst);
+// How the moves below take their step: Move, or an event's EventMove.
+using StepTaker = void (*)(Game_Character&, int direction, bool turnFirst);
+
+void MoveRandom(Game_Character& character, StepTaker step = Move);
+void MoveTowardPlayer(Game_Character& character, StepTaker step = Move);
+void MoveAwayFromPlayer(Game_Character& character);
+void MoveBackward(Game_Character& character);
+// Toward the character with the id `a`, or else toward the tile (a, b). No step toward somebody who isn't there.
+void MoveTowardTarget(Game_Character& character, bool byCharacter, int a, int b);
+
+// Jumps so many steps, if it can stand where it would land.
+void JumpCharacter(Game_Character& character, int stepsX, int stepsY);
+// Moves at once by pixels, as far as the way is free.
+void MoveCharacterPixels(Game_Character& character, int pixelsX, int pixelsY);
+
+// The half tile that this frame's pixel moves have pushed against.
+struct Cell {
+    int x, y;
+};
+Cell CellAheadOfPixelMove(const Game_Character& character);
