@@ -1,10 +1,18 @@
 #pragma once
 
+#include <cstring>
 #include <string>
 #include <string_view>
 #include <vector>
 
 // Small things done to UTF-8 texts.
+
+// Like text.find(search), but in linear time whatever the two hold.
+inline size_t FindText(std::string_view text, std::string_view search) {
+    if (search.empty() || text.empty()) return text.find(search);
+    const void* found = memmem(text.data(), text.size(), search.data(), search.size());
+    return found ? static_cast<const char*>(found) - text.data() : text.npos;
+}
 
 // An empty `search` is found nowhere.
 std::string ReplaceAll(std::string_view text, std::string_view search, std::string_view replacement);

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "Game_Interpreter.h"
+
+// When pages hold and events start.
+
+struct EventPage;
+
+// Whether every enabled condition of the page holds for that event of the variables' current map.
+bool CheckPageConditions(const EventPage& page, int32_t eventId);
+
+// Brings the map's pages up to date. Then gives an idle interpreter the first autorun common event whose condition
+// holds or, without one, the first map event that asked to start.
+void StartPendingEvent(Game_Interpreter& interpreter);
+
+// A common event that runs beside the main interpreter, again and again.
+struct ParallelCommonEvent {
+    int32_t index = 0;
+    std::vector<Game_Interpreter> interpreters;  // none or one
+};
+void Fields(SaveDataStream& stream, ParallelCommonEvent& event);
+
+// Gives it its interpreter, if it has none and its start type is a parallel one.
+void StartParallelCommonEvent(ParallelCommonEvent& event);
+// One frame of it. The condition is asked before each round; a round once begun runs to its end.
+void RunParallelCommonEvent(ParallelCommonEvent& event);
