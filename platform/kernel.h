@@ -10,8 +10,20 @@ namespace win {
 // What a HANDLE points to. CloseHandle deletes it.
 struct KernelObject {
     virtual ~KernelObject() = default;
+    virtual class Signal* AsSignal() { return nullptr; }  // null when it can't be waited for
 };
 BOOL CloseHandle(HANDLE object);
+
+// Events. One without `manualReset` is reset by the wait that it ends. Names are not supported.
+inline constexpr DWORD INFINITE = 0xFFFFFFFF;
+inline constexpr DWORD WAIT_OBJECT_0 = 0;
+inline constexpr DWORD WAIT_TIMEOUT = 258;
+inline constexpr DWORD WAIT_FAILED = 0xFFFFFFFF;
+
+HANDLE CreateEventA(void* security, BOOL manualReset, BOOL signalled, const char* name);
+BOOL SetEvent(HANDLE event);
+BOOL ResetEvent(HANDLE event);
+DWORD WaitForSingleObject(HANDLE object, DWORD milliseconds);  // for an event, or for the end of a thread; in real time
 
 // Threads. A thread can suspend itself only, or begin suspended.
 inline constexpr DWORD CREATE_SUSPENDED = 4;

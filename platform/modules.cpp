@@ -38,6 +38,7 @@ namespace win {
     X(textExports) \
     X(threadExports) \
     X(touchExports) \
+    X(waitExports) \
     X(windowExports) \
     X(windowPlaceExports) \
     X(winmmExports) \

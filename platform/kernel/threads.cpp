@@ -11,6 +11,7 @@
 #include "failures.h"
 #include "kernel.h"
 #include "modules.h"
+#include "waits.h"
 
 namespace win {
 
@@ -40,6 +41,7 @@ public:
     }
 
     std::atomic<DWORD> id = 0;  // once the system runs it
+    Signal ended;
 
 private:
     void WaitUntilResumed(std::unique_lock<std::mutex>& guard) {
@@ -53,6 +55,7 @@ private:
 
 struct Thread : KernelObject {
     explicit Thread(std::shared_ptr<ThreadState> state) : state(std::move(state)) {}
+    Signal* AsSignal() override { return &state->ended; }
     const std::shared_ptr<ThreadState> state;
 };
 
@@ -79,6 +82,7 @@ HANDLE CreateThread(void*, size_t, DWORD (*start)(void*), void* parameter, DWORD
             state->id.notify_all();
             state->Begin();
             start(parameter);
+            state->ended.Set(true);
         }).detach();
     } catch (const std::system_error&) {
         return nullptr;

@@ -35,6 +35,11 @@ DateData GetLocalDateTime();
 // Pumps messages while it waits; ends early when the window closes. 0.
 int WaitMilliseconds(int milliseconds);
 
+// While the flag is on, loaders give their handle at once and load beside the program. Using the handle waits for its
+// load, and a load that fails deletes its handle.
+int SetUseAsyncLoadFlag(bool use);  // 0
+bool GetUseAsyncLoadFlag();
+
 std::optional<std::u16string> GetClipboardText();  // nothing when no text is there
 int SetClipboardText(std::u16string_view text);    // -1 when the clipboard can't take it
 

@@ -7,6 +7,7 @@
 #include <deque>
 #include <memory>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 #include "QzHandle.h"
@@ -40,6 +41,8 @@ struct MainThreadRequest {
 std::atomic<uint32_t> mainThread = 0;  // 0 until the loader is set up
 int (*pump)() = nullptr;
 thread_local bool isLoaderThread = false;
+thread_local bool servingRequest = false;
+std::atomic<bool> useAsyncLoad = false;
 
 // Guards what follows. Loads and requests run without it, and nobody touches a handle who holds it.
 std::mutex loadLock;
@@ -285,7 +288,9 @@ int ServeMainThreadRequests() {
         MainThreadRequest* request = requests.front();
         requests.pop_front();
         lock.unlock();
+        const bool wasServing = std::exchange(servingRequest, true);
         const int result = request->call();
+        servingRequest = wasServing;
         lock.lock();
         request->result = result;
         request->served = true;
@@ -295,5 +300,13 @@ int ServeMainThreadRequests() {
 }
 
 bool IsMainThread() { return mainThread != 0 && mainThread == GetCurrentLibThreadId(); }
+bool IsInsideAsyncLoad() { return isLoaderThread || servingRequest; }
+
+int SetUseAsyncLoadFlag(bool use) {
+    useAsyncLoad = use;
+    return 0;
+}
+
+bool GetUseAsyncLoadFlag() { return useAsyncLoad; }
 
 }  // namespace qz

@@ -6,7 +6,7 @@
 // Loads that run beside the game, on loader threads. A handle counts its loads as pending until they have run; whoever
 // needs it earlier makes its load finish first. What only the main thread may do, a load asks the main thread for.
 //
-// The threads start and stop with the main window. No loader of this program queues its loads yet, so they sleep.
+// The threads start and stop with the main window. Loaders queue their loads only while GetUseAsyncLoadFlag says so.
 namespace qz {
 
 // `pumpMessages` keeps the window alive while the main thread waits for a load; it gives 0 while there is a window.
@@ -36,5 +36,6 @@ int RequestMainThreadCall(std::function<int()> call);
 // Runs such calls for up to 2 ms. 0, or -1 on any other than the main thread.
 int ServeMainThreadRequests();
 bool IsMainThread();
+bool IsInsideAsyncLoad();  // on a loader thread, or in a call that the main thread runs for one
 
 }  // namespace qz

@@ -50,6 +50,13 @@ HandleHeader* WaitForLoads(HandleTypeManager& type, int handle) {
     return record;
 }
 
+int FindLoadJob(int handle) {
+    HandleTypeManager& type = TypeOf(handle);
+    const LibLockGuard guard(type.lock);
+    const HandleHeader* record = type.Find(handle);
+    return record ? record->loadJob : -1;
+}
+
 // The next handle from `slot` on that is not to be kept, or -1.
 int FindHandleToRelease(HandleTypeManager& type, int& slot, const std::function<bool(HandleHeader&)>& keep) {
     const LibLockGuard guard(type.lock);
@@ -191,6 +198,12 @@ int DecHandleAsyncCount(int handle) {
 int IsHandleAsyncLoading(int handle) {
     const HandleHeader* record = FindHandleRecord(handle);
     return record ? record->pendingLoads > 0 : -1;
+}
+
+HandleHeader* FinishHandleLoads(int handle) {
+    if (IsInsideAsyncLoad()) return FindHandleRecord(handle);
+    FinishAsyncLoadJobNow(FindLoadJob(handle));
+    return WaitHandleAsyncLoad(handle) == 0 ? FindHandleRecord(handle) : nullptr;
 }
 
 int WaitHandleAsyncLoad(int handle) {

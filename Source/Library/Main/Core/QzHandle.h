@@ -94,6 +94,19 @@ Record* FindHandleRecord(int handle) {
     return static_cast<Record*>(handleTypes[static_cast<int>(Record::type)].Find(handle));
 }
 
+HandleHeader* FinishHandleLoads(int handle);  // the record afterwards; null when a failed load has deleted it
+
+// The same for whoever wants to use the resource: a load of it that is still pending is finished first. A load itself
+// gets records as they are, also in the calls that the main thread runs for it.
+template <class Record>
+Record* FindLoadedRecord(int handle) {
+    Record* record = FindHandleRecord<Record>(handle);
+    if (record && record->pendingLoads > 0) [[unlikely]] {
+        return static_cast<Record*>(FinishHandleLoads(handle));
+    }
+    return record;
+}
+
 // 0, or -1 when the type is registered already or memory runs out.
 int RegisterHandleType(HandleType type, int maximum, const char16_t* name, const HandleRecordType& record);
 
