@@ -22,6 +22,7 @@ HANDLE CreateFileW(const char16_t* path, DWORD access, DWORD share, void* securi
                    HANDLE templateFile);
 BOOL ReadFile(HANDLE file, void* buffer, DWORD size, DWORD* read, void* overlapped);
 BOOL WriteFile(HANDLE file, const void* data, DWORD size, DWORD* written, void* overlapped);
+BOOL FlushFileBuffers(HANDLE file);
 BOOL GetFileSizeEx(HANDLE file, int64_t* size);
 
 inline constexpr DWORD FILE_BEGIN = 0;
@@ -30,6 +31,14 @@ inline constexpr DWORD FILE_END = 2;
 BOOL SetFilePointerEx(HANDLE file, int64_t distance, int64_t* position, DWORD origin);
 
 BOOL DeleteFileW(const char16_t* path);
+
+inline constexpr DWORD MOVEFILE_REPLACE_EXISTING = 1;
+inline constexpr DWORD MOVEFILE_WRITE_THROUGH = 8;  // returns when the move is on the disk
+BOOL MoveFileExW(const char16_t* path, const char16_t* newPath, DWORD flags);
+BOOL CreateDirectoryW(const char16_t* path, void* security);  // fails when it is there already
+
+// Gives only the first of the three figures. A call that a test makes fail finds the disk full.
+BOOL GetDiskFreeSpaceExW(const char16_t* folder, uint64_t* available, uint64_t* total, uint64_t* free);
 
 struct WIN32_FIND_DATAW {
     DWORD dwFileAttributes = 0;

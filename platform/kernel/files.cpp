@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -45,6 +46,12 @@ DWORD CopyPath(const std::u16string& path, DWORD size, char16_t* buffer) {
     return static_cast<DWORD>(path.size());
 }
 
+// A new name is on the disk only when its folder is.
+void FlushFolder(const std::filesystem::path& folder) {
+    const int descriptor = open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (descriptor >= 0) fsync(File(descriptor).descriptor);
+}
+
 }  // namespace
 
 HANDLE CreateFileW(const char16_t* path, DWORD access, DWORD, void*, DWORD disposition, DWORD attributes, HANDLE) {
@@ -79,6 +86,8 @@ BOOL WriteFile(HANDLE file, const void* data, DWORD size, DWORD* written, void*)
     return count >= 0;
 }
 
+BOOL FlushFileBuffers(HANDLE file) { return !MustFail("FlushFileBuffers") && fsync(DescriptorOf(file)) == 0; }
+
 BOOL GetFileSizeEx(HANDLE file, int64_t* size) {
     struct stat state;
     if (fstat(DescriptorOf(file), &state) != 0) return false;
@@ -99,6 +108,26 @@ BOOL DeleteFileW(const char16_t* path) {
     const std::string host = HostPath(path);
     std::error_code error;
     return std::filesystem::is_regular_file(host, error) && unlink(host.c_str()) == 0;
+}
+
+BOOL MoveFileExW(const char16_t* path, const char16_t* newPath, DWORD flags) {
+    if (MustFail("MoveFileExW")) return false;
+    const std::filesystem::path target = HostPath(newPath);
+    const unsigned mode = flags & MOVEFILE_REPLACE_EXISTING ? 0 : RENAME_NOREPLACE;
+    if (renameat2(AT_FDCWD, HostPath(path).c_str(), AT_FDCWD, target.c_str(), mode) != 0) return false;
+    if (flags & MOVEFILE_WRITE_THROUGH) FlushFolder(target.parent_path());
+    return true;
+}
+
+BOOL CreateDirectoryW(const char16_t* path, void*) {
+    return !MustFail("CreateDirectoryW") && mkdir(HostPath(path).c_str(), 0777) == 0;
+}
+
+BOOL GetDiskFreeSpaceExW(const char16_t* folder, uint64_t* available, uint64_t*, uint64_t*) {
+    struct statvfs disk;
+    if (statvfs(HostPath(folder).c_str(), &disk) != 0) return false;
+    *available = MustFail("GetDiskFreeSpaceExW") ? 0 : uint64_t{disk.f_bavail} * disk.f_frsize;
+    return true;
 }
 
 BOOL SetCurrentDirectoryW(const char16_t* path) { return chdir(HostPath(path).c_str()) == 0; }

@@ -1,13 +1,14 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 #include <string>
 
 #include "RunState.h"
 
 class SaveDataStream;
 
-enum class TextSmoothing { AntiAliased, Plain, PlainDoubled };  // the last is plain at a render scale of 200
+enum class TextSmoothing : uint8_t { AntiAliased, Plain, PlainDoubled };  // the last is plain at a render scale of 200
 
 // The game's basic settings, "Game.dat". Once it is loaded every value lies in the range that is named here.
 struct BasicGameData {

@@ -1,0 +1,87 @@
+// Changing the files of the game folder, which the library only reads.
+#include "GameFolder.h"
+#include "TextConvert.h"
+#include "files.h"
+
+namespace {
+
+std::u16string WidePath(std::string_view name) { return Utf8ToWide(gameFolders.game + std::string(name)); }
+
+std::span<const uint8_t> BytesOf(std::string_view text) {
+    return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+}
+
+class OutputFile {
+public:
+    OutputFile(const std::u16string& path, win::DWORD disposition)
+        : handle_(win::CreateFileW(path.c_str(), win::GENERIC_WRITE, 0, nullptr, disposition,
+                                   win::FILE_ATTRIBUTE_NORMAL, nullptr)) {}
+    ~OutputFile() {
+        if (IsOpen()) win::CloseHandle(handle_);
+    }
+    OutputFile(const OutputFile&) = delete;
+    OutputFile& operator=(const OutputFile&) = delete;
+
+    bool Append(std::span<const uint8_t> bytes) {
+        win::DWORD written = 0;
+        return IsOpen() && win::SetFilePointerEx(handle_, 0, nullptr, win::FILE_END) &&
+               win::WriteFile(handle_, bytes.data(), static_cast<win::DWORD>(bytes.size()), &written, nullptr) &&
+               written == bytes.size();
+    }
+    bool Flush() { return win::FlushFileBuffers(handle_); }
+
+private:
+    bool IsOpen() const { return handle_ != win::INVALID_HANDLE_VALUE; }
+
+    const win::HANDLE handle_;
+};
+
+void MakeFoldersOf(std::string_view name) {
+    for (size_t end = 0; (end = name.find_first_of("/\\", end)) != name.npos; ++end) {
+        win::CreateDirectoryW(WidePath(name.substr(0, end)).c_str(), nullptr);
+    }
+}
+
+bool DiskLacksRoomFor(size_t bytes) {
+    uint64_t available = 0;
+    return win::GetDiskFreeSpaceExW(WidePath(".").c_str(), &available, nullptr, nullptr) && available < bytes;
+}
+
+bool WriteNewFile(const std::u16string& path, std::span<const uint8_t> bytes) {
+    win::DeleteFileW(path.c_str());  // left by a crash
+    OutputFile file(path, win::CREATE_NEW);
+    return file.Append(bytes) && file.Flush();
+}
+
+bool Replace(const std::u16string& path, const std::u16string& newPath) {
+    return win::MoveFileExW(path.c_str(), newPath.c_str(),
+                            win::MOVEFILE_REPLACE_EXISTING | win::MOVEFILE_WRITE_THROUGH);
+}
+
+}  // namespace
+
+WriteResult WriteGameFile(std::string_view name, std::span<const uint8_t> bytes) {
+    if (!StaysInGameFolder(name)) return WriteResult::OutsideGame;
+    if (DiskLacksRoomFor(bytes.size())) return WriteResult::NoSpace;
+    MakeFoldersOf(name);
+    const std::u16string path = WidePath(name), beside = path + u".new";
+    if (WriteNewFile(beside, bytes) && Replace(beside, path)) return WriteResult::Done;
+    win::DeleteFileW(beside.c_str());
+    return WriteResult::Failed;
+}
+
+WriteResult WriteGameFile(std::string_view name, std::string_view text) { return WriteGameFile(name, BytesOf(text)); }
+
+bool AppendToGameFile(std::string_view name, std::string_view text) {
+    if (!StaysInGameFolder(name)) return false;
+    return OutputFile(WidePath(name), GameFileExists(name) ? win::OPEN_EXISTING : win::CREATE_NEW)
+        .Append(BytesOf(text));
+}
+
+bool RenameGameFile(std::string_view name, std::string_view newName) {
+    return StaysInGameFolder(name) && StaysInGameFolder(newName) && Replace(WidePath(name), WidePath(newName));
+}
+
+bool DeleteGameFile(std::string_view name) {
+    return StaysInGameFolder(name) && win::DeleteFileW(WidePath(name).c_str());
+}

@@ -1,0 +1,88 @@
+#include "DataFile.h"
+
+#include <zlib.h>
+
+#include "BuiltinText.h"
+#include "ErrorReport.h"
+
+namespace {
+
+constexpr uint32_t productWord = 'V' | 'O' << 8 | 'R' << 16 | 'N' << 24;
+constexpr size_t checksumSize = 4;
+
+struct Header {
+    uint32_t word = 0;
+    DataFileKind kind = {};
+};
+
+void HeaderFields(SaveDataStream& stream, Header& header) {
+    stream.Int32(header.word);
+    stream.Byte(header.kind);
+    stream.Byte(stream.utf8);
+    stream.Int16(stream.version);
+}
+
+uint32_t ChecksumOf(std::span<const uint8_t> bytes) { return crc32_z(0, bytes.data(), bytes.size()); }
+
+// Only saves outlive the program that wrote them.
+bool CanRead(DataFileKind kind, int version) {
+    return version == SaveDataStream::currentVersion ||
+           (kind == DataFileKind::Save && version > 0 && version < SaveDataStream::currentVersion);
+}
+
+void SetAsideAsBroken(const std::string& name) {
+    const bool renamed = RenameGameFile(name, name + ".broken");
+    ShowSystemMessage(
+        GetBuiltinText(u"ファイル読み込みエラー"),
+        renamed ? FormatBuiltinText(
+                      u"ファイル %s が改竄されたか、破損している可能性があります。\nファイル名を変更しました。", name)
+                : FormatBuiltinText(u"ファイル %s が改竄されたか、破損している可能性があります。\nロードを中止します。",
+                                    name));
+}
+
+}  // namespace
+
+std::optional<FileBytes> PackDataFile(DataFileKind kind, const FileFields& fields) {
+    SaveDataStream stream = SaveDataStream::Writer();
+    Header header{productWord, kind};
+    HeaderFields(stream, header);
+    fields(stream);
+    if (!stream.Good()) return std::nullopt;
+
+    FileBytes file = stream.TakeBytes();
+    const uint32_t checksum = ChecksumOf(file);
+    for (size_t byte = 0; byte < checksumSize; ++byte) file.push_back(checksum >> 8 * byte & 0xFF);
+    return file;
+}
+
+DataFileResult UnpackDataFile(std::span<const uint8_t> file, DataFileKind kind, const FileFields& fields) {
+    if (file.size() < checksumSize) return {DataFileState::Foreign};
+    const std::span content = file.first(file.size() - checksumSize);
+    SaveDataStream stream = SaveDataStream::Reader(content);
+    Header header;
+    HeaderFields(stream, header);
+    if (!stream.Good() || header.word != productWord || header.kind != kind) return {DataFileState::Foreign};
+
+    uint32_t checksum = 0;
+    SaveDataStream::Reader(file.last(checksumSize)).Int32(checksum);
+    if (checksum != ChecksumOf(content)) return {DataFileState::BadChecksum};
+    if (!CanRead(kind, stream.version)) return {DataFileState::OtherVersion};
+
+    fields(stream);
+    if (stream.Require(stream.Remaining() == 0)) return {DataFileState::Good};
+    return {DataFileState::Damaged, " (+" + std::to_string(stream.Position()) + ")"};
+}
+
+DataFileResult LoadDataFile(std::string_view name, DataFileKind kind, const FileFields& fields) {
+    const std::string nameInGame = DataFolder() + std::string(name);
+    const std::optional<FileBytes> file = ReadDataFile(name);
+    DataFileResult result = file ? UnpackDataFile(*file, kind, fields) : DataFileResult{DataFileState::Missing};
+    if (result.state == DataFileState::BadChecksum) SetAsideAsBroken(nameInGame);
+    result.where.insert(0, nameInGame);
+    return result;
+}
+
+bool WriteDataFile(std::string_view name, DataFileKind kind, const FileFields& fields) {
+    const std::optional<FileBytes> file = PackDataFile(kind, fields);
+    return file && WriteGameFile(DataFolder() + std::string(name), *file) == WriteResult::Done;
+}

@@ -1,0 +1,188 @@
+#include "Game_Database.h"
+
+#include "BuiltinText.h"
+#include "ErrorReport.h"
+#include "Numbers.h"
+#include "SaveDataStream.h"
+
+namespace {
+
+constexpr int deepestNameChain = 50;
+
+std::string NameOf(DatabaseKind kind) {
+    constexpr const char16_t* names[] = {u"ユーザDB", u"可変DB", u"システムDB"};
+    return GetBuiltinText(names[static_cast<int>(kind)]);
+}
+
+// Null after an error box.
+const DbValue* CellOrInitialValue(const Game_Database& database, int type, int data, int item) {
+    const DbType* table = FindDbType(database, type);
+    if (!table) {
+        ShowErrorBox(FormatBuiltinText(u"【%s】エラー：存在しないタイプ番号 %d を読みに行っています",
+                                       NameOf(database.kind), type));
+    } else if (data < 0) {
+        ShowErrorBox(FormatBuiltinText(u"【%s】エラー：タイプ %d に存在しないデータ番号 %d を読みに行っています",
+                                       NameOf(database.kind), type, data));
+    } else if (!HasIndex(table->items, item)) {
+        ShowErrorBox(GetBuiltinText(u"エラー：存在しない内容番号を読みに行っています"),
+                     FormatBuiltinText(u"【%s】タイプ %d データ番号%d 項目%d(Max%d種)", NameOf(database.kind), type,
+                                       data, item, GetDbItemCount(database, type)));
+    } else {
+        return HasIndex(table->rows, data) ? &table->rows[data].cells[item] : &table->items[item].initial;
+    }
+    return nullptr;
+}
+
+bool SetCell(Game_Database& database, int type, int data, int item, DbValue value) {
+    DbValue* cell = FindDbCell(database, type, data, item);
+    if (!cell || cell->index() != value.index()) return false;
+    *cell = std::move(value);
+    return true;
+}
+
+std::string FirstString(const DbRow& row) {
+    for (const DbValue& cell : row.cells) {
+        if (const auto* text = std::get_if<std::string>(&cell)) return *text;
+    }
+    return {};
+}
+
+void ValueFields(SaveDataStream& stream, DbValue& value) {
+    uint8_t kind = value.index();
+    stream.Byte(kind);
+    if (!stream.Require(kind < std::variant_size_v<DbValue>)) return;
+    if (kind != value.index()) value = kind == 0 ? DbValue(0) : DbValue(std::string());
+    if (auto* text = std::get_if<std::string>(&value)) {
+        stream.Text32(*text);
+    } else {
+        stream.Int32(std::get<int32_t>(value));
+    }
+}
+
+// A save may be older than the game's last change: cells that are missing or of the wrong kind get the initial values.
+void FitRow(DbRow& row, const std::vector<DbItem>& items) {
+    const size_t stored = row.cells.size();
+    row.cells.resize(items.size());
+    for (size_t item = 0; item < items.size(); ++item) {
+        if (item >= stored || row.cells[item].index() != items[item].initial.index())
+            row.cells[item] = items[item].initial;
+    }
+}
+
+void RowFields(SaveDataStream& stream, DbType& type) {
+    stream.List32(type.rows, [&](DbRow& row) {
+        stream.Text32(row.name);
+        stream.List32(row.cells, [&](DbValue& cell) { ValueFields(stream, cell); });
+        if (stream.IsReading()) FitRow(row, type.items);
+        stream.Require(&row - type.rows.data() < DbType::mostRows);
+    });
+}
+
+}  // namespace
+
+DbRow DbType::NewRow() const {
+    DbRow row;
+    FitRow(row, items);
+    return row;
+}
+
+Game_Database& GetDatabase(DatabaseKind kind) {
+    return kind == DatabaseKind::User         ? userDatabase
+           : kind == DatabaseKind::Changeable ? changeableDatabase
+                                              : systemDatabase;
+}
+
+const DbType* FindDbType(const Game_Database& database, int type) {
+    return HasIndex(database.types, type) ? &database.types[type] : nullptr;
+}
+
+DbValue* FindDbCell(Game_Database& database, int type, int data, int item) {
+    if (!HasIndex(database.types, type)) return nullptr;
+    std::vector<DbRow>& rows = database.types[type].rows;
+    return HasIndex(rows, data) && HasIndex(rows[data].cells, item) ? &rows[data].cells[item] : nullptr;
+}
+
+int GetDbDataCount(const Game_Database& database, int type) {
+    const DbType* table = FindDbType(database, type);
+    return table ? static_cast<int>(table->rows.size()) : -1;
+}
+
+int GetDbItemCount(const Game_Database& database, int type) {
+    const DbType* table = FindDbType(database, type);
+    return table ? static_cast<int>(table->items.size()) : -1;
+}
+
+std::string GetDbTypeName(const Game_Database& database, int type) {
+    const DbType* table = FindDbType(database, type);
+    return table ? table->name : GetBuiltinText(u"×NoData");
+}
+
+std::string GetDbDataName(const Game_Database& database, int type, int data) {
+    const Game_Database* source = &database;
+    for (int depth = 0; depth <= deepestNameChain; ++depth) {
+        const DbType* table = FindDbType(*source, type);
+        if (!table || !HasIndex(table->rows, data)) return GetBuiltinText(u"×NoData");
+        switch (table->nameMode) {
+            case DataNameMode::Own:
+                return table->rows[data].name;
+            case DataNameMode::FirstString:
+                return FirstString(table->rows[data]);
+            case DataNameMode::PrecedingType:
+                --type;
+                break;
+            case DataNameMode::OtherType:
+                source = &GetDatabase(table->nameDatabase);
+                type = table->nameType;
+        }
+    }
+    return GetBuiltinText(u"×LoopError");
+}
+
+int GetDbNumber(const Game_Database& database, int type, int data, int item) {
+    const int32_t* number = std::get_if<int32_t>(CellOrInitialValue(database, type, data, item));
+    return number ? *number : 0;
+}
+
+std::string GetDbString(const Game_Database& database, int type, int data, int item) {
+    const std::string* text = std::get_if<std::string>(CellOrInitialValue(database, type, data, item));
+    return text ? *text : "<<ERROR>>";
+}
+
+bool SetDbNumber(Game_Database& database, int type, int data, int item, int value) {
+    return SetCell(database, type, data, item, value);
+}
+
+bool SetDbString(Game_Database& database, int type, int data, int item, std::string text) {
+    return SetCell(database, type, data, item, std::move(text));
+}
+
+bool ResizeDbType(Game_Database& database, int type, int count) {
+    if (!HasIndex(database.types, type) || count < 0 || count > DbType::mostRows) return false;
+    DbType& table = database.types[type];
+    table.rows.resize(count, table.NewRow());
+    return true;
+}
+
+void DefinitionFields(SaveDataStream& stream, Game_Database& database) {
+    stream.List32(database.types, [&](DbType& type) {
+        stream.Text32(type.name);
+        stream.Byte(type.nameMode);
+        stream.Byte(type.nameDatabase);
+        stream.Int32(type.nameType);
+        stream.List32(type.items, [&](DbItem& item) {
+            stream.Text32(item.name);
+            ValueFields(stream, item.initial);
+        });
+        stream.Require(type.nameMode <= DataNameMode::OtherType && type.nameDatabase <= DatabaseKind::System &&
+                       type.items.size() <= DbType::mostItems);
+    });
+    stream.Require(database.types.size() <= Game_Database::mostTypes);
+}
+
+void Fields(SaveDataStream& stream, Game_Database& database) {
+    const size_t count = stream.Count(database.types.size(), sizeof(int32_t));
+    DbType dropped;  // takes the rows of types that the game no longer has
+    for (size_t type = 0; type < count && stream.Good(); ++type) {
+        RowFields(stream, type < database.types.size() ? database.types[type] : dropped);
+    }
+}

@@ -1,0 +1,87 @@
+#include "MapData.h"
+
+#include <algorithm>
+
+#include "BuiltinText.h"
+#include "DataFile.h"
+#include "ErrorReport.h"
+
+namespace {
+
+void TileFields(SaveDataStream& stream, MapData& map) {
+    const auto isSide = [](int side) { return side >= 1 && side <= MapHeader::largestSide; };
+    stream.Int32s(map.header.width, map.header.height);
+    if (!stream.Require(isSide(map.header.width) && isSide(map.header.height))) return;
+    const size_t cells = static_cast<size_t>(map.header.width) * map.header.height;
+    if (!stream.Require(cells * MapData::layerCount * sizeof(int32_t) <= stream.Remaining())) return;
+    for (std::vector<int32_t>& layer : map.layers) {
+        layer.resize(cells);
+        stream.Int32Array(layer);
+    }
+}
+
+bool Refuse(const std::string& reason) {
+    ShowSystemMessage(GetBuiltinText(u"マップ移動エラー"), reason);
+    return false;
+}
+
+}  // namespace
+
+int FindMapEventIndex(const MapData& map, int id) {
+    const auto found = std::ranges::lower_bound(map.events, id, {}, &MapEventData::id);
+    return found != map.events.end() && found->id == id ? static_cast<int>(found - map.events.begin()) : -1;
+}
+
+bool LoadMapFile(MapData& map, std::string_view name) {
+    if (name.empty())
+        return Refuse(GetBuiltinText(u"マップファイル名が設定されていないマップに移動しようとしました。"));
+    MapData loaded;
+    const DataFileResult result = LoadDataFile(name, DataFileKind::Map, [&](auto& stream) { Fields(stream, loaded); });
+    switch (result.state) {
+        case DataFileState::Good:
+            map = std::move(loaded);
+            return true;
+        case DataFileState::Missing:
+            return Refuse(FormatBuiltinText(u"マップファイル %s がありません", result.where));
+        case DataFileState::BadChecksum:
+            return false;
+        default:
+            return Refuse(FormatBuiltinText(
+                u"エラー：マップデータ %s が破損しているか、\r\nマップファイル形式ではありません。", result.where));
+    }
+}
+
+void Fields(SaveDataStream& stream, EventPage& page) {
+    stream.Records(page.conditions);
+    stream.Int32(page.graphicNumber);
+    stream.Text32(page.graphicName);
+    stream.Byte(page.direction);
+    stream.Byte(page.pattern);
+    stream.Byte(page.opacity);
+    stream.Byte(page.blend);
+    stream.Byte(page.shadow);
+    stream.Byte(page.widenX);
+    stream.Byte(page.widenY);
+    stream.Byte(page.startType);
+    stream.Require(page.startType <= StartType::EventTouch);
+    Fields(stream, page.route);
+    Fields(stream, page.commands);
+}
+
+void Fields(SaveDataStream& stream, MapEventData& event) {
+    stream.Int32(event.id);
+    stream.Require(event.id >= 0 && event.id <= largestEventId);
+    stream.Text32(event.name);
+    stream.Int32s(event.x, event.y);
+    stream.Records(event.pages);
+}
+
+void Fields(SaveDataStream& stream, MapData& map) {
+    stream.Text32(map.header.name);
+    stream.Int32(map.header.tileset);
+    TileFields(stream, map);
+    stream.Records(map.events);
+    if (!stream.IsReading()) return;
+    std::ranges::sort(map.events, {}, &MapEventData::id);
+    stream.Require(std::ranges::adjacent_find(map.events, {}, &MapEventData::id) == map.events.end());
+}

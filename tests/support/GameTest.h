@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "StoredPicture.h"
+#include "TemporaryFolder.h"
+
+// An empty game folder that is the current one. The program speaks English, and error boxes and system messages are
+// kept instead of shown: one that the test doesn't take fails it. The system database has its types, and no rows but
+// the spare ones of the sound lists. The clock goes on only as the program waits.
+class GameTest : public TemporaryFolder {
+protected:
+    GameTest();
+    void TearDown() override;
+
+    // Starts the library as the program does, with a black back screen of this size as the draw target.
+    static void OpenScreen(int width = 640, int height = 480);
+
+    // The texts of all boxes since the last call.
+    static std::vector<std::string> TakeErrors();
+};
