@@ -50,6 +50,7 @@ enum class EscapeCode : uint8_t {
     ShadowOn = 40,
     ShadowOff = 41,
 };
+inline constexpr int escapeCodeCount = static_cast<int>(EscapeCode::ShadowOff) + 1;
 
 // The argument of a Speed escape that asks for the game's own speed.
 inline constexpr int defaultSpeedArgument = 65535;
@@ -63,14 +64,18 @@ struct Escape {
 // The escape with which `text` begins; nothing when it is cut off or too short for its argument.
 std::optional<Escape> ReadEscape(std::string_view text);
 
-// The bytes of an escape. The value is limited to what its code takes.
+// The bytes of an escape. The value is limited to what its code takes; a speed below 1 is the game's own.
 std::string MakeEscape(EscapeCode code, int value = 0);
 
 // What an author writes for the code, up to and with its "[".
 std::string_view SourceOfEscape(EscapeCode code);
+bool TakesNumber(EscapeCode code);
 
 // The bytes of the character or the escape with which a text begins: at least 1, at most the text, which isn't empty.
 size_t SizeOfFirstElement(std::string_view text);
+
+// As find, but the bytes of escapes are never taken for the character.
+size_t FindOutsideEscapes(std::string_view text, char wanted);
 
 // For the texts of saves below version 125, whose escapes had no length.
 std::string UpgradeOldEscapes(std::string_view text);
