@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr int headerSize = 3;  // lead, length and code
 constexpr int digitRadix = 64, digitZero = 14;
 constexpr int maxSpeed = 60000;
 
@@ -28,7 +27,7 @@ struct Format {
     Argument argument = {};
     bool droppedFromNames = false;
 
-    constexpr int Size() const { return headerSize + argument.digits + argument.endByte; }
+    constexpr int Size() const { return escapeHeaderSize + argument.digits + argument.endByte; }
 };
 
 constexpr auto formats = [] {
@@ -110,12 +109,12 @@ std::string ReplaceEscapes(std::string_view text, Replacement replacement) {
 }  // namespace
 
 std::optional<Escape> ReadEscape(std::string_view text) {
-    if (text.size() < headerSize || text[0] != escapeLead) return std::nullopt;
+    if (text.size() < escapeHeaderSize || text[0] != escapeLead) return std::nullopt;
     const Format& format = FormatOf(static_cast<uint8_t>(text[2]));
     const int size = static_cast<uint8_t>(text[1]) + 1;
-    if (size < headerSize + format.argument.digits || static_cast<size_t>(size) > text.size()) return std::nullopt;
+    if (size < escapeHeaderSize + format.argument.digits || static_cast<size_t>(size) > text.size()) return std::nullopt;
     int stored = 0;
-    for (const char digit : text.substr(headerSize, format.argument.digits)) {
+    for (const char digit : text.substr(escapeHeaderSize, format.argument.digits)) {
         stored = stored * digitRadix + static_cast<uint8_t>(digit) - digitZero;
     }
     return Escape{format.code, stored - format.argument.offset, size};
@@ -131,7 +130,7 @@ std::string MakeEscape(EscapeCode code, int value) {
     std::string escape = HeaderOf(format);
     escape.resize(format.Size(), escapeLead);
     for (int i = argument.digits - 1; i >= 0; --i, rest /= digitRadix) {
-        escape[headerSize + i] = static_cast<char>((i == 0 ? rest : rest % digitRadix) + digitZero);
+        escape[escapeHeaderSize + i] = static_cast<char>((i == 0 ? rest : rest % digitRadix) + digitZero);
     }
     return escape;
 }
@@ -167,7 +166,7 @@ std::string UpgradeOldEscapes(std::string_view text) {
         if (format.code != EscapeCode::None) {
             result += HeaderOf(format);
             text.remove_prefix(oldHeaderSize);
-            unchanged = std::min<size_t>(format.Size() - headerSize, text.size());
+            unchanged = std::min<size_t>(format.Size() - escapeHeaderSize, text.size());
         }
         result += text.substr(0, unchanged);
         text.remove_prefix(unchanged);
@@ -182,6 +181,28 @@ std::string RevertArglessEscapes(std::string_view text) {
         if (format.code != EscapeCode::None && format.argument.digits == 0) return format.source;
         return std::nullopt;
     });
+}
+
+std::string PlainTextOf(std::string_view text) {
+    std::string plain;
+    bool inRubyBase = false, inArgument = false;
+    for (size_t size; !text.empty(); text.remove_prefix(size)) {
+        size = SizeOfFirstElement(text);
+        const EscapeCode code = ReadEscape(text).value_or(Escape{}).code;
+        if (inArgument) {
+            inArgument = text[0] != ']';
+        } else if (code == EscapeCode::Image || code == EscapeCode::SharpImage || (inRubyBase && text[0] == ',')) {
+            inRubyBase = false;
+            inArgument = true;
+        } else if (code == EscapeCode::Ruby) {
+            inRubyBase = true;
+        } else if (code == EscapeCode::Backslash || text[0] == '\0') {
+            plain += '\\';
+        } else if (text[0] != escapeLead) {
+            plain += text.substr(0, size);
+        }
+    }
+    return plain;
 }
 
 std::string DecodeEscapedBackslashes(std::string_view text) {

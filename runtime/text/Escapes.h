@@ -9,6 +9,7 @@
 // argument. Saves hold texts in this form, so it never changes.
 
 inline constexpr char escapeLead = '\x01';
+inline constexpr int escapeHeaderSize = 3;  // lead, length and code
 
 enum class EscapeCode : uint8_t {
     None = 0,  // stands for every code that isn't listed here
@@ -83,6 +84,9 @@ std::string UpgradeOldEscapes(std::string_view text);
 // For an expanded text that names a file or a label: escapes without an argument read as they were written, and most
 // of those that place, size or colour characters are dropped.
 std::string RevertArglessEscapes(std::string_view text);
+
+// The characters alone, without any escape but backslashes, and without ruby texts and the names of images.
+std::string PlainTextOf(std::string_view text);
 
 // For logs: escaped backslashes become plain ones.
 std::string DecodeEscapedBackslashes(std::string_view text);

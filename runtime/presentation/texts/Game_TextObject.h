@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -15,6 +16,8 @@ struct Game_TextObject {
         int pixelWidth = 0;  // in the pixels of the fonts
         bool blank = true;   // nothing stands on it, so it has no width and no top
     };
+
+    using Colour = std::array<uint8_t, 3>;  // red, green, blue
 
     // What the owner sets.
     std::string sourceText;          // expanded; a change starts the text anew
@@ -38,7 +41,14 @@ struct Game_TextObject {
     std::vector<Line> lines;
     int widestLine = 0, widestLinePixels = 0;
     int rubySize = 0;
-    std::vector<uint32_t> palette;  // 0xRRGGBB
+    std::vector<Colour> palette;
+
+    // A run stands on one bottom line. It ends with its line, or at a code that sets the height or the pen's y.
+    std::vector<int> runHeights;
+
+    // A text is drawn in every frame, but what is wrong with it is reported once.
+    std::vector<std::string> missingImages;
+    bool drawFailureReported = false;
 
     // Starts anew, also with the same text as before.
     void SetText(std::string text);
@@ -67,6 +77,9 @@ void PrepareTextObject(Game_TextObject& text);
 
 // The size that is used when this one is asked for: some sizes draw badly.
 int ClampFontSize(int size);
+
+// Reads the text colours from the system database. RenderText does this for a dirty palette.
+void LoadPalette(Game_TextObject& text);
 
 // A colour for drawing; black for an index that the palette lacks.
 uint32_t GetPaletteColour(const Game_TextObject& text, int index);
