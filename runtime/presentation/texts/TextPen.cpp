@@ -28,7 +28,7 @@ int AtRenderScale(int distance) { return distance * 100 / glyphCache.renderScale
 
 TextPen::TextPen(Game_TextObject& text, TextPass pass, const TextCanvas& canvas)
     : text_(text), draws_(pass == TextPass::Draw), unit_(AtRenderScale(2 * ScreenScale())), canvas_(canvas) {
-    style_.fontSize = ClampFontSize(gameSystem.textSize);
+    style_.fontSize = ClampFontSize(gameSystem.fontSize);
     style_.shadowOffset = gameSystem.textShadow;
 }
 

@@ -1,8 +1,9 @@
 #pragma once
 
-#include <vector>
-
+#include "ChoiceLayout.h"
 #include "Game_TextObject.h"
+#include "GraphicCache.h"
+#include "WindowImages.h"
 
 // What a choice gives besides the index of a line.
 inline constexpr int choiceByLeftKey = 98, choiceByRightKey = 99, choiceByForcedClose = 100;
@@ -13,29 +14,23 @@ inline constexpr int choiceBranchOffset = 2;
 // Shows the pending choice of screenState.windows, moves its cursor by keys and mouse, and hands the result to the
 // interpreter that waits for it.
 struct Game_ChoiceWindow {
-    // An image that is stretched over a box and keeps its corners, in one or more animation frames.
-    struct NineSlice {
-        std::vector<int> graphs;  // the whole image, then nine cells for each frame; empty without an image
-        int cellWidth = 0, cellHeight = 0;
-        int frames = 1;
-    };
-
     Game_TextObject text;
     bool open = false;
     int openingDelay = 0;
     int cursorIndex = 0;
-    int x = 0, y = 0, contentWidth = 0, contentHeight = 0;  // in the game's pixels
+    int mouseX = -1, mouseY = -1;  // where the mouse last moved the cursor
+    ChoiceLayout layout;
 
     NineSlice frame, cursor;
     bool fadesIn = false;
     int opacity = 0;  // of the frame
     int blinkPhase = 0;
-    int animationCounter = 0;
+    WindowAnimation cursorAnimation;
 };
 extern Game_ChoiceWindow choiceWindow;
 
 // Loads the images of the frame and the cursor, or loads them again.
-void LoadChoiceCursor();
+void LoadChoiceCursor(GraphicsReload reason = GraphicsReload::DeviceLost);
 void ReleaseChoiceWindowImages();
 
 void UpdateChoiceWindow();  // once a frame, before the message window

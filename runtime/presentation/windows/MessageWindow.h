@@ -1,6 +1,8 @@
 #pragma once
 
 #include "Game_TextObject.h"
+#include "GraphicCache.h"
+#include "WindowImages.h"
 
 // Shows the pending message of screenState.windows character by character, waits for a key and releases the
 // interpreter that waits for it. The game draws the backdrop itself, with pictures.
@@ -12,13 +14,12 @@ struct Game_MessageWindow {
 
     bool cursorShown = false;  // the window waits for a key
     int cursorGraph = -1;
-    int cursorFrames = 1;
-    int animationCounter = 0;
+    WindowAnimation cursorAnimation;
 };
 extern Game_MessageWindow messageWindow;
 
 // Loads the key-wait cursor, or loads it again. A message that is open starts anew.
-void LoadMessageWindowImage();
+void LoadMessageWindowImage(GraphicsReload reason = GraphicsReload::DeviceLost);
 void ReleaseMessageWindowImage();
 
 void UpdateMessageWindow();  // once a frame, after the choice window

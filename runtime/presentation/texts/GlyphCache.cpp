@@ -1,0 +1,125 @@
+#include "GlyphCache.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "BasicGameData.h"
+#include "ErrorReport.h"
+#include "Game_System.h"
+#include "Numbers.h"
+#include "QzFont.h"
+
+Game_GlyphCache glyphCache;
+
+namespace {
+
+constexpr size_t mostFonts = 100;
+constexpr int glyphsKeptByAFont = 170;
+constexpr int defaultFontSize = 10, defaultFontThickness = 5;
+
+struct LanguageFaces {
+    int lastLanguage;  // the row is for those behind the row before, up to this one
+    std::vector<const char*> candidates;
+    const char* lastResort;
+};
+const LanguageFaces languageFaces[] = {
+    {1, {"Yu Gothic UI", "Meiryo"}, "MS Gothic"},
+    {2, {"Malgun Gothic", "Batang", "Gulim"}, "Malgun Gothic"},
+    {3, {"Microsoft JhengHei", "微軟正黑體", "PMingLiu", "新細明體"}, "Microsoft JhengHei"},
+    {4,
+     {"Microsoft YaHei", "黑体", "SimHei", "KaiTi", "楷体", "SimSun", "宋体", "SimSun-ExtB", "中易宋体"},
+     "Microsoft YaHei"},
+    {5, {"Arial", "Segoe UI", "Times New Roman", "MS Serif", "System"}, "Arial"},
+    {7, {"Segoe UI", "Times New Roman", "MS Serif"}, "Arial"},
+};
+
+void ChooseDefaultFace() {
+    for (const auto& [lastLanguage, candidates, lastResort] : languageFaces) {
+        if (basicGameData.language % 100 > lastLanguage) continue;
+        const auto face = std::ranges::find_if(candidates, [](auto name) { return qz::CheckFontNameInstalled(name); });
+        glyphCache.defaultFace = face == candidates.end() ? lastResort : *face;
+        return;
+    }
+}
+
+const std::string& OwnFaceOf(int slot) {
+    const bool named = slot < textFontSlots && !basicGameData.fontNames[slot].empty();
+    return named ? basicGameData.fontNames[slot] : glyphCache.defaultFace;
+}
+
+int FontTypeOf(int edgeSize, FontSmoothing smoothing) {
+    using namespace qz;
+    if (smoothing == FontSmoothing::Plain) return edgeSize > 0 ? QZ_FONTTYPE_EDGE : QZ_FONTTYPE_NORMAL;
+    return edgeSize > 0 ? QZ_FONTTYPE_ANTIALIASING_EDGE_8X8 : QZ_FONTTYPE_ANTIALIASING_8X8;
+}
+
+// Tries again with room made, and then with the default face.
+int MakeFont(int slot, int size, int thickness, int edgeSize, FontSmoothing smoothing) {
+    const auto create = [&] {
+        qz::SetFontCacheGlyphCount(glyphsKeptByAFont);
+        return qz::CreateFontToHandle(glyphCache.faces[slot].c_str(), size, thickness, FontTypeOf(edgeSize, smoothing),
+                                      qz::charSet::utf8, edgeSize);
+    };
+    if (const int font = create(); font > 0) return font;
+    FlushGlyphCache();
+    if (const int font = create(); font > 0) return font;
+    ShowErrorBox(glyphCache.faces[slot], "This font was not generable.");
+    glyphCache.faces[slot] = glyphCache.defaultFace;
+    return create();
+}
+
+}  // namespace
+
+void SelectDefaultFont() {
+    ChooseDefaultFace();
+    gameSystem.fontText = glyphCache.defaultFace;
+    for (int slot = 0; slot < textFontSlots; ++slot) glyphCache.faces[slot] = OwnFaceOf(slot);
+
+    qz::SetDefaultFontSize(defaultFontSize);
+    qz::SetDefaultFontThickness(defaultFontThickness);
+    qz::SetDefaultFontType(qz::QZ_FONTTYPE_ANTIALIASING_8X8);
+    qz::SetDefaultFontName(glyphCache.defaultFace.c_str(), qz::charSet::utf8);
+    FlushGlyphCache();
+
+    const TextSmoothing setting = basicGameData.textSmoothing;
+    glyphCache.smoothing = setting == TextSmoothing::AntiAliased ? FontSmoothing::AntiAliased : FontSmoothing::Plain;
+    glyphCache.renderScale = setting == TextSmoothing::PlainDoubled ? 200 : 100;
+}
+
+void SetFontName(int slot, std::string face) {
+    if (!HasIndex(gameSystem.fontNames, slot)) return;
+    const bool installed = !face.empty() && qz::CheckFontNameInstalled(face.c_str(), qz::charSet::utf8);
+    gameSystem.fontFlags[slot] = installed ? 1 : face.empty() ? 0 : -1;
+    (slot == inputBoxFontSlot ? gameSystem.fontText : glyphCache.faces[slot]) = installed ? face : OwnFaceOf(slot);
+    gameSystem.fontNames[slot] = std::move(face);
+    FlushGlyphCache();
+}
+
+int GetCachedFont(int slot, int size, int thickness, int edgeSize, FontSmoothing smoothing) {
+    if (glyphCache.fonts.size() > mostFonts) FlushGlyphCache();
+    if (smoothing == FontSmoothing::GameSetting) smoothing = glyphCache.smoothing;
+    const std::array key{slot, edgeSize, static_cast<int>(smoothing), size};
+    if (const auto known = glyphCache.fonts.find(key); known != glyphCache.fonts.end()) return known->second;
+    const int font = MakeFont(slot, size, thickness, edgeSize, smoothing);
+    return glyphCache.fonts[key] = font;
+}
+
+int GetCharacterWidth(int font, std::string_view character) {
+    const auto measure = [&] {
+        return std::max(qz::MeasureTextByFont(std::string(character).c_str(), std::ssize(character), font), 0);
+    };
+    if (character.size() > sizeof(uint32_t)) return measure();  // no character of Unicode
+    uint32_t bytes = 0;
+    for (const char byte : character) bytes = bytes << 8 | static_cast<uint8_t>(byte);
+    const auto [entry, isNew] = glyphCache.widths.try_emplace(static_cast<uint64_t>(font) << 32 | bytes);
+    if (isNew) entry->second = measure();
+    return entry->second;
+}
+
+void FlushGlyphCache() {
+    qz::ResetFonts();
+    glyphCache.fonts.clear();
+    glyphCache.widths.clear();
+}
+
+int GetTextThickness() { return gameSystem.fontThickness; }

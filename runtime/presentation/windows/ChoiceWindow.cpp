@@ -1,0 +1,188 @@
+#include "ChoiceWindow.h"
+
+#include <cstdlib>
+#include <utility>
+
+#include "BasicGameData.h"
+#include "BuiltinText.h"
+#include "ChoiceLayout.h"
+#include "ErrorReport.h"
+#include "Game_Interpreter.h"
+#include "Game_ScreenState.h"
+#include "Game_System.h"
+#include "InputState.h"
+#include "Numbers.h"
+#include "QzGraphics.h"
+#include "ScreenMetrics.h"
+#include "SoundManager.h"
+
+Game_ChoiceWindow choiceWindow;
+
+namespace {
+
+constexpr int up = 8, down = 2;
+constexpr int delayWithoutMessage = 4;
+constexpr int opaque = 255, fadeInStep = 64, fadeOutStep = 60;
+constexpr int blinkPeriod = 140, blinkStep = 3, faintestBlink = 185;
+
+WindowState::Choice& Choice() { return screenState.windows.choice; }
+int ChoiceCount() { return std::max(Choice().count, 1); }
+
+bool IsSelectable(int index) {
+    const auto& lines = choiceWindow.text.lines;
+    return HasIndex(lines, index) && !lines[index].blank && lines[index].height != 0;
+}
+
+// The first line from this one on, in the direction of `step` and around the ends, on which the cursor can stand.
+int SelectableLine(int index, int step) {
+    for (int tries = 0; tries < ChoiceCount() && !IsSelectable(FloorRemainder(index, ChoiceCount())); ++tries) {
+        index += step;
+    }
+    return FloorRemainder(index, ChoiceCount());
+}
+
+void Decide(int result, int sound) {
+    choiceWindow.cursorIndex = result;
+    CloseChoiceWindow();
+    PlaySystemSound(sound);
+}
+
+void OpenChoiceWindow() {
+    WindowState& state = screenState.windows;
+    choiceWindow.open = state.windowBusy = true;
+    choiceWindow.openingDelay = state.choiceFollows ? gameSystem.windowOpeningDelay : delayWithoutMessage;
+    choiceWindow.mouseX = choiceWindow.mouseY = -1;
+    if (gameSystem.choiceFrameMode <= 1) choiceWindow.fadesIn = gameSystem.choiceFrameMode == 1;
+
+    choiceWindow.text.instant = true;
+    choiceWindow.text.SetText(Choice().text);
+    choiceWindow.layout = LayOutChoices(choiceWindow.text);
+    const int start = std::clamp(std::exchange(gameSystem.nextChoiceStart, 0), 0, ChoiceCount() - 1);
+    choiceWindow.cursorIndex = SelectableLine(start, 1);
+    if (IsSelectable(choiceWindow.cursorIndex)) return;
+
+    Choice().currentIndex = choiceWindow.cursorIndex = Choice().cancelIndex;
+    CloseChoiceWindow();
+}
+
+// A mouse that lies still leaves the cursor to the keys.
+void FollowMouse() {
+    const int x = inputState.mouseX, y = inputState.mouseY;
+    if (x == choiceWindow.mouseX && y == choiceWindow.mouseY && !inputState.leftClick) return;
+    choiceWindow.mouseX = x;
+    choiceWindow.mouseY = y;
+    for (int index = 0, scale = ScreenScale(); index < ChoiceCount(); ++index) {
+        if (!IsSelectable(index)) continue;
+        const WindowBox box = choiceWindow.layout.CursorBox(choiceWindow.text.lines[index]);
+        if (x > box.left * scale && x < box.right * scale && y > box.top * scale && y < box.bottom * scale) {
+            choiceWindow.cursorIndex = index;
+            return;
+        }
+    }
+}
+
+void ReadInput() {
+    int& index = choiceWindow.cursorIndex;
+    if (const int direction = inputState.repeatedDirection; direction == up || direction == down) {
+        const int step = direction == up ? -1 : 1;
+        index = SelectableLine(index + step, step);
+        PlaySystemSound(gameSystem.cursorSound);
+    }
+    const bool byMouse = gameSystem.mouseOperation == 1;
+    if (byMouse) FollowMouse();
+
+    if (inputState.confirm.pressed || (byMouse && inputState.leftClick)) {
+        Decide(index, gameSystem.decisionSound);
+    } else if ((inputState.cancel.pressed || (byMouse && inputState.rightClick)) && Choice().cancelIndex != -1) {
+        Decide(Choice().cancelIndex, gameSystem.cancelSound);
+    } else if (Choice().leftCloses && inputState.left.pressed) {
+        Decide(choiceByLeftKey, gameSystem.cancelSound);
+    } else if (Choice().rightCloses && inputState.right.pressed) {
+        Decide(choiceByRightKey, gameSystem.cancelSound);
+    }
+    Choice().currentIndex = index;
+}
+
+void UpdateOpenWindow() {
+    if (!choiceWindow.text.IsFullyShown()) return;
+    if (!Choice().forcedClose) return ReadInput();
+    if (Choice().forcedCloseHasBranch) choiceWindow.cursorIndex = choiceByForcedClose;
+    CloseChoiceWindow();
+}
+
+}  // namespace
+
+void LoadChoiceCursor(GraphicsReload reason) {
+    if (reason != GraphicsReload::ModeChanged) ReleaseChoiceWindowImages();
+    choiceWindow.text.paletteDirty = true;
+    choiceWindow.cursorAnimation = WindowAnimation(WindowImage::ChoiceCursor);
+    choiceWindow.frame = NineSlice::Load(WindowImage::ChoiceFrame, 1);
+    choiceWindow.cursor = NineSlice::Load(WindowImage::ChoiceCursor, choiceWindow.cursorAnimation.FrameCount());
+    if (choiceWindow.cursor.graphs.empty() || choiceWindow.cursor.cellHeight != 0) return;
+    ShowErrorBox(GetBuiltinText(u"システムデータベース タイプ10「ウィンドウ画像」、データ2の"),
+                 GetBuiltinText(u"選択肢カーソル指定の「縦分割数」が[画像サイズ/3]を超えています！"),
+                 GetBuiltinText(u"「縦分割数」を減らしてください。一部環境でゲームが強制終了する可能性があります。"));
+}
+
+void ReleaseChoiceWindowImages() {
+    choiceWindow.frame.Release();
+    choiceWindow.cursor.Release();
+}
+
+void UpdateChoiceWindow() {
+    choiceWindow.blinkPhase = (choiceWindow.blinkPhase + blinkStep) % blinkPeriod;
+    choiceWindow.cursorAnimation.Step();
+    if (screenState.windows.choiceFollows != screenState.windows.message.fullyShown) {
+        Choice().currentIndex = -1;
+        return;
+    }
+    if (choiceWindow.openingDelay > 0) {
+        choiceWindow.openingDelay -= choiceWindow.opacity == opaque ? 3 : 1;
+        return;
+    }
+
+    choiceWindow.text.Reveal();
+    const int fade = choiceWindow.open && choiceWindow.fadesIn ? fadeInStep : -fadeOutStep;
+    choiceWindow.opacity = std::clamp(choiceWindow.opacity + fade, 0, opaque);
+    if (choiceWindow.open) {
+        UpdateOpenWindow();
+    } else if (!Choice().text.empty()) {
+        OpenChoiceWindow();
+    } else {
+        Choice().currentIndex = -1;
+    }
+}
+
+void DrawChoiceWindow() {
+    using qz::BlendMode;
+    const Game_ChoiceWindow& window = choiceWindow;
+    if (!window.open) return;
+    if (window.opacity != 0) {
+        qz::ChangeDrawBlendMode(window.opacity == opaque ? BlendMode::None : BlendMode::Alpha, window.opacity);
+        window.frame.Draw(window.layout.frame, 0);
+    }
+    if ((!window.fadesIn || window.opacity == opaque) && IsSelectable(window.cursorIndex)) {
+        const int blink = faintestBlink + std::abs(window.blinkPhase - blinkPeriod / 2);
+        qz::ChangeDrawBlendMode(static_cast<BlendMode>(ClampToInt(gameSystem.choiceCursorBlend + int64_t{1})), blink);
+        window.cursor.Draw(window.layout.CursorBox(window.text.lines[window.cursorIndex]),
+                           window.cursorAnimation.Frame());
+    }
+    qz::ChangeDrawBlendMode(BlendMode::None, opaque);
+    if (window.openingDelay <= 0) RenderText(choiceWindow.text, TextPass::Draw);
+}
+
+void CloseChoiceWindow() {
+    choiceWindow.open = false;
+    choiceWindow.opacity = choiceWindow.openingDelay = 0;
+    choiceWindow.text.SetText({});
+
+    WindowState& state = screenState.windows;
+    if (Game_Interpreter* interpreter = std::exchange(state.choice.waitingInterpreter, nullptr)) {
+        interpreter->SetBranchState(state.choice.branchSlot, choiceWindow.cursorIndex + choiceBranchOffset);
+        interpreter->waitsForWindow = false;
+    }
+    state.choice.branchSlot = -1;
+    state.choice.text.clear();
+    state.windowBusy = state.choice.forcedClose = state.message.forcedClose = false;
+    state.closeAfterChoice = state.choiceFollows;
+}
