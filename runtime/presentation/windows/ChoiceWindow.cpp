@@ -7,7 +7,6 @@
 #include "BuiltinText.h"
 #include "ChoiceLayout.h"
 #include "ErrorReport.h"
-#include "Game_Interpreter.h"
 #include "Game_ScreenState.h"
 #include "Game_System.h"
 #include "InputState.h"
@@ -177,11 +176,7 @@ void CloseChoiceWindow() {
     choiceWindow.text.SetText({});
 
     WindowState& state = screenState.windows;
-    if (Game_Interpreter* interpreter = std::exchange(state.choice.waitingInterpreter, nullptr)) {
-        interpreter->SetBranchState(state.choice.branchSlot, choiceWindow.cursorIndex + choiceBranchOffset);
-        interpreter->waitsForWindow = false;
-    }
-    state.choice.branchSlot = -1;
+    state.choice.waitingInterpreter.Release(choiceWindow.cursorIndex + choiceBranchOffset);
     state.choice.text.clear();
     state.windowBusy = state.choice.forcedClose = state.message.forcedClose = false;
     state.closeAfterChoice = state.choiceFollows;

@@ -1,11 +1,9 @@
 #include "MessageWindow.h"
 
 #include "BasicGameData.h"
-#include "Game_Interpreter.h"
 #include "Game_ScreenState.h"
 #include "Game_System.h"
 #include "InputState.h"
-#include "Numbers.h"
 #include "QzGraphics.h"
 #include "ScreenMetrics.h"
 
@@ -134,8 +132,7 @@ void CloseMessageWindow() {
     messageWindow.text.SetText({});
 
     WindowState& state = screenState.windows;
-    if (state.message.waitingInterpreter) state.message.waitingInterpreter->waitsForWindow = false;
-    state.message.waitingInterpreter = nullptr;
+    state.message.waitingInterpreter.Release();
     state.message.text.clear();
     state.message.forcedClose = state.windowBusy = state.choiceFollows = state.closeAfterChoice = false;
 }

@@ -3,7 +3,7 @@
 #include <array>
 #include <string>
 
-class Game_Interpreter;
+#include "WaitingInterpreter.h"
 
 inline constexpr int maxChoices = 10;
 
@@ -11,7 +11,7 @@ inline constexpr int maxChoices = 10;
 struct WindowState {
     struct Message {
         std::string text;  // expanded; empty while none is pending or shown
-        Game_Interpreter* waitingInterpreter = nullptr;
+        WaitingInterpreter waitingInterpreter;
         int openingDelay = 0;  // system variable 10 as the command found it
         bool forcedClose = false;
         bool open = false;        // system variable 12
@@ -23,8 +23,7 @@ struct WindowState {
         int count = 0;
         int cancelIndex = -1;  // what cancelling gives; -1: it does nothing
         bool leftCloses = false, rightCloses = false, forcedCloseHasBranch = false;
-        Game_Interpreter* waitingInterpreter = nullptr;
-        int branchSlot = -1;  // the indent of its command
+        WaitingInterpreter waitingInterpreter;
         bool forcedClose = false;
         int currentIndex = -1;  // system variable 20
     } choice;
