@@ -112,7 +112,8 @@ std::optional<Escape> ReadEscape(std::string_view text) {
     if (text.size() < escapeHeaderSize || text[0] != escapeLead) return std::nullopt;
     const Format& format = FormatOf(static_cast<uint8_t>(text[2]));
     const int size = static_cast<uint8_t>(text[1]) + 1;
-    if (size < escapeHeaderSize + format.argument.digits || static_cast<size_t>(size) > text.size()) return std::nullopt;
+    if (size < escapeHeaderSize + format.argument.digits || static_cast<size_t>(size) > text.size())
+        return std::nullopt;
     int stored = 0;
     for (const char digit : text.substr(escapeHeaderSize, format.argument.digits)) {
         stored = stored * digitRadix + static_cast<uint8_t>(digit) - digitZero;

@@ -11,13 +11,13 @@ using Kind = ControlToken::Kind;
 const std::vector<ControlToken>& KnownCodes() {
     static const auto codes = [] {
         std::vector<ControlToken> all = {
-            {Kind::Variable, 0, "\\v["},      {Kind::Variable, 1, "\\v1["},     {Kind::Variable, 2, "\\v2["},
-            {Kind::Variable, 3, "\\v3["},     {Kind::Variable, 4, "\\v4["},     {Kind::Variable, 5, "\\v5["},
-            {Kind::Variable, 6, "\\v6["},     {Kind::Variable, 7, "\\v7["},     {Kind::Variable, 8, "\\v8["},
-            {Kind::Variable, 9, "\\v9["},     {Kind::String, 0, "\\s["},        {Kind::Self, 0, "\\self["},
-            {Kind::CommonSelf, 0, "\\cself["}, {Kind::System, 0, "\\sys["},      {Kind::SystemString, 0, "\\sysS["},
-            {Kind::Database, 0, "\\udb["},    {Kind::Database, 1, "\\cdb["},    {Kind::Database, 2, "\\sdb["},
-            {Kind::Picture, 0, "\\pic["},     {Kind::CarriageReturn, 0, "\r"},
+            {Kind::Variable, 0, "\\v["},       {Kind::Variable, 1, "\\v1["},    {Kind::Variable, 2, "\\v2["},
+            {Kind::Variable, 3, "\\v3["},      {Kind::Variable, 4, "\\v4["},    {Kind::Variable, 5, "\\v5["},
+            {Kind::Variable, 6, "\\v6["},      {Kind::Variable, 7, "\\v7["},    {Kind::Variable, 8, "\\v8["},
+            {Kind::Variable, 9, "\\v9["},      {Kind::String, 0, "\\s["},       {Kind::Self, 0, "\\self["},
+            {Kind::CommonSelf, 0, "\\cself["}, {Kind::System, 0, "\\sys["},     {Kind::SystemString, 0, "\\sysS["},
+            {Kind::Database, 0, "\\udb["},     {Kind::Database, 1, "\\cdb["},   {Kind::Database, 2, "\\sdb["},
+            {Kind::Picture, 0, "\\pic["},      {Kind::CarriageReturn, 0, "\r"},
         };
         for (int code = 0; code < escapeCodeCount; ++code) {
             const std::string_view source = SourceOfEscape(static_cast<EscapeCode>(code));

@@ -42,7 +42,7 @@ struct ControlToken {
         Display,
     };
     Kind kind = Kind::Display;
-    int detail = 0;  // Variable: the spare set, or 0; Database: the DatabaseKind; Display: the EscapeCode
+    int detail = 0;         // Variable: the spare set, or 0; Database: the DatabaseKind; Display: the EscapeCode
     std::string_view name;  // the code's text, up to and with its "["
     size_t position = 0;
 

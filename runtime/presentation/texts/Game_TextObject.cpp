@@ -49,7 +49,8 @@ void Game_TextObject::SetText(std::string text) {
 
 void Game_TextObject::Reveal() {
     previousShownCount = shownCount;
-    if (!keyWait && pauseFrames <= 0) shownCount = std::min(mostShown, shownCount + FrameUnit() * speed / framesOfSpeed);
+    if (!keyWait && pauseFrames <= 0)
+        shownCount = std::min(mostShown, shownCount + FrameUnit() * speed / framesOfSpeed);
     if (pauseFrames > 0) pauseFrames -= FrameUnit();
 }
 

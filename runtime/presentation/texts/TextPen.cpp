@@ -2,6 +2,8 @@
 
 #include "TextPen.h"
 
+#include <algorithm>
+
 #include "BasicGameData.h"
 #include "Game_System.h"
 #include "ScreenMetrics.h"

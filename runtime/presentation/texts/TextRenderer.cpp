@@ -121,7 +121,8 @@ private:
         const std::string file(parts.file);
         if (file.empty() || std::ranges::count(text_.missingImages, file) != 0) return;
         if (!LoadGraphic(file)) return text_.missingImages.push_back(file);
-        if (const auto image = parts.PartOf(CachedGraphicAt(FindCachedGraphic(file)).Graph())) pen_.PutImage(*image, sharp);
+        if (const auto image = parts.PartOf(CachedGraphicAt(FindCachedGraphic(file)).Graph()))
+            pen_.PutImage(*image, sharp);
     }
 
     // Every byte of a base is a display unit, the ruby text is none. Old data show a group whole and wait afterwards.

@@ -36,7 +36,8 @@ struct Offsets {
 
 Offsets OffsetsOfMargins() {
     const int64_t x = gameSystem.choiceMarginX, y = gameSystem.choiceMarginY;
-    const int64_t overX = std::min<int64_t>(x, cursorOverhangX) / ScreenScale(), overY = cursorOverhangY / ScreenScale();
+    const int64_t overX = std::min<int64_t>(x, cursorOverhangX) / ScreenScale(),
+                  overY = cursorOverhangY / ScreenScale();
     return {.boxes = {.frame = {-x, 0, x, 2 * y}, .cursor = {-overX, y - overY, overX, y + overY}}, .textY = y};
 }
 

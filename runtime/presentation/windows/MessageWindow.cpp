@@ -1,5 +1,7 @@
 #include "MessageWindow.h"
 
+#include <algorithm>
+
 #include "BasicGameData.h"
 #include "Game_ScreenState.h"
 #include "Game_System.h"
@@ -31,8 +33,9 @@ void Place() {
 void Open() {
     WindowState& state = screenState.windows;
     messageWindow.open = state.windowBusy = true;
-    messageWindow.openingDelay = basicGameData.version >= firstVersionWithDelayOfCommand ? state.message.openingDelay
-                                                                                         : gameSystem.windowOpeningDelay;
+    messageWindow.openingDelay = basicGameData.version >= firstVersionWithDelayOfCommand
+                                     ? state.message.openingDelay
+                                     : gameSystem.windowOpeningDelay;
     messageWindow.text.speed = std::max(gameSystem.messageSpeed, 1);
     messageWindow.text.SetText(state.message.text);
     RenderText(messageWindow.text, TextPass::Layout);
@@ -134,5 +137,6 @@ void CloseMessageWindow() {
     WindowState& state = screenState.windows;
     state.message.waitingInterpreter.Release();
     state.message.text.clear();
+    state.message.fullyShown = false;  // or the choice of the next message would open before that is shown
     state.message.forcedClose = state.windowBusy = state.choiceFollows = state.closeAfterChoice = false;
 }

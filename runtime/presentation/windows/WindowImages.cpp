@@ -29,7 +29,8 @@ WindowAnimation::WindowAnimation(WindowImage image) {
 
 void DrawOverBox(const WindowBox& box, int graph) {
     const auto onScreen = [](int64_t coordinate) { return ClampToInt(coordinate * ScreenScale()); };
-    qz::DrawGraphStretched(onScreen(box.left), onScreen(box.top), onScreen(box.right), onScreen(box.bottom), graph, true);
+    qz::DrawGraphStretched(onScreen(box.left), onScreen(box.top), onScreen(box.right), onScreen(box.bottom), graph,
+                           true);
 }
 
 NineSlice NineSlice::Load(WindowImage image, int frames) {
