@@ -15,7 +15,6 @@ inline constexpr int soundTypeCount = 3;
 inline constexpr int noSoundRow = -1;      // stops the sound
 inline constexpr int soundRowByFile = -3;  // in saves and map settings: the sound is named by a file
 inline constexpr int nothingToPlay = -10;  // from PlaySoundFile
-inline constexpr int spareSoundRows = 10;
 inline constexpr int allSoundChannels = -1;
 
 // The sounds of one type that are loaded.

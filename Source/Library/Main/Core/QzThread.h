@@ -56,7 +56,7 @@ int StartLibThread(LibThread& thread, int (*function)(LibThread&, void*), void* 
 int ResumeLibThread(LibThread& thread);
 void SuspendCurrentLibThread();
 
-enum class LibThreadPriority { Lowest, BelowNormal, Normal, Highest };
+enum class LibThreadPriority { Lowest, BelowNormal, Normal, Highest, TimeCritical };
 void SetLibThreadPriority(LibThread& thread, LibThreadPriority priority);
 
 // Closes the handle of a thread that has ended.

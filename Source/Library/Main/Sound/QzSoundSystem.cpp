@@ -1,18 +1,80 @@
 #include "QzSoundSystem.h"
 
+#include "QzBeep.h"
+#include "QzLog.h"
+#include "QzSoundLoad.h"
+#include "QzSoundOutput.h"
+#include "QzSoundStream.h"
+#include "QzSoundThread.h"
+
 namespace qz {
 
-int InitializeSoundDecoders() { return 0; }
-int TerminateSoundDecoders() { return 0; }
-int InitializeSoundSystem() { return 0; }
-int ShutdownSoundSystem() { return 0; }
+namespace {
+
+constexpr int maxSoundHandles = 32768;
+
+bool IsSoundHandleKept(HandleHeader& record) { return static_cast<SoundHandle&>(record).keep; }
+
+int StartSoundSystem(std::span<const SoundOutputOpener> outputs) {
+    if (RegisterHandleType<SoundHandle>(maxSoundHandles, u"Sound") < 0 || InitializeSoundOutput(outputs) < 0) return -1;
+    ResetSoundLoadSettings();
+    if (CreateBeepBuffers() < 0 || StartSoundThread() < 0) return -1;
+    GetSoundOutput().OnStarted();
+    return 0;
+}
+
+}  // namespace
+
+int InitializeSoundSystem() { return InitializeSoundSystem(soundOutputs); }
+
+int InitializeSoundSystem(std::span<const SoundOutputOpener> outputs) {
+    if (IsSoundOutputOpen()) return -1;
+    if (StartSoundSystem(outputs) == 0) return 0;
+    ShutdownSoundSystem();
+    return -1;
+}
+
+int ShutdownSoundSystem() {
+    AddLogTextUtf16(u"サウンド関連の終了処理... ");
+    StopSoundThread();
+    ReleaseBeepBuffers();
+    UnregisterHandleType(HandleType::Sound);
+    TerminateSoundOutput();
+    return AddLogTextUtf16(u"完了\n");
+}
+
+int DeleteAllSoundHandles() { return ReleaseHandlesOfType(HandleType::Sound, IsSoundHandleKept); }
+
+int RunSoundThreadSteps() {
+    if (!IsSoundOutputOpen()) return -1;
+    const LibLockGuard guard(SoundLock());
+    ProcessStreamSounds();
+    ProcessBeepBuffers();
+    return 0;
+}
+
+int HandleAudioDeviceChange() {
+    if (!IsSoundOutputOpen()) return -1;
+    if (!GetSoundOutput().NeedsReopen()) return 0;
+    const LibLockGuard guard(SoundLock());
+    GetSoundOutput().Reopen();
+    return 0;
+}
+
+int SuspendResumeSounds(bool suspend) {
+    if (!IsSoundOutputOpen()) return -1;
+    const LibLockGuard guard(SoundLock());
+    ForEachHandle<SoundHandle>([&](SoundHandle& sound) {
+        for (SoundBuffer& buffer : GetSoundBuffers(sound)) SuspendResumeSoundBuffer(buffer, suspend);
+    });
+    for (BeepBuffer& beep : GetBeepBuffers()) SuspendResumeSoundBuffer(beep.buffer, suspend);
+    return 0;
+}
+
+// The library has no music handles and no players of soft sounds yet, so these find nothing to do.
 int ReleaseCurrentMusic() { return 0; }
-int RunSoundThreadSteps() { return 0; }
-int ProcessAutoDeleteSounds() { return 0; }
 int UpdateMusicHandles() { return 0; }
-int HandleAudioDeviceChange() { return 0; }
-int SuspendResumeSounds(bool) { return 0; }
-int SuspendResumeSoftPlayers(bool) { return 0; }
 int MidiNotifyProcess() { return 0; }
+int SuspendResumeSoftPlayers(bool) { return 0; }
 
 }  // namespace qz

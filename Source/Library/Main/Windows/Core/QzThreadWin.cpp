@@ -34,7 +34,8 @@ void SuspendCurrentLibThread() { WinApi().SuspendThread(WinApi().GetCurrentThrea
 
 void SetLibThreadPriority(LibThread& thread, LibThreadPriority priority) {
     constexpr int levels[] = {win::THREAD_PRIORITY_LOWEST, win::THREAD_PRIORITY_BELOW_NORMAL,
-                              win::THREAD_PRIORITY_NORMAL, win::THREAD_PRIORITY_HIGHEST};
+                              win::THREAD_PRIORITY_NORMAL, win::THREAD_PRIORITY_HIGHEST,
+                              win::THREAD_PRIORITY_TIME_CRITICAL};
     WinApi().SetThreadPriority(thread.handle, levels[static_cast<int>(priority)]);
 }
 

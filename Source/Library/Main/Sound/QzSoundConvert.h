@@ -1,0 +1,32 @@
+#pragma once
+
+#include "QzSoundDecoder.h"
+
+// A sound file of any kind as one run of samples that can be read and moved in.
+namespace qz {
+
+struct SoundConvert {
+    std::unique_ptr<SoundDecoder> decoder;
+    PcmFormat format;
+    std::span<const uint8_t> piece;  // what is left of the decoder's last step
+    int64_t position = 0;            // in bytes: of the first byte of `piece`
+    bool atEnd = false;
+};
+
+// By the first method that takes the file; nothing when none does. The source must outlive the result.
+std::optional<SoundConvert> OpenSoundDecoder(DataStream& source, const SoundDecoderOptions& options = {});
+
+// The next bytes, at most `limit` of them, valid until the next call. Empty at the end, until a seek.
+std::span<const uint8_t> TakeDecodedSound(SoundConvert& convert, int64_t limit);
+
+// Fills `destination`, or less of it at the end, and gives the bytes written.
+int64_t ReadDecodedSound(SoundConvert& convert, std::span<uint8_t> destination);
+
+void SeekSoundDecoder(SoundConvert& convert, int64_t sample);
+
+int64_t GetSoundDecoderPcmSize(const SoundConvert& convert);  // in bytes, whole frames, never below 0
+
+// All the samples that the file really holds; null when there is no room for them.
+std::shared_ptr<WaveDataBlock> DecodeWholeSound(SoundConvert& convert);
+
+}  // namespace qz

@@ -1,0 +1,196 @@
+#include "QzSoundLoad.h"
+
+#include <algorithm>
+
+#include "QzASyncLoad.h"
+#include "QzChar.h"
+#include "QzCharString.h"
+#include "QzLog.h"
+#include "QzLoopText.h"
+#include "QzSoundOutput.h"
+#include "QzSoundStream.h"
+#include "QzSystem.h"
+
+namespace qz {
+
+namespace {
+
+constexpr int maxDecodedSeconds = 180;
+
+SoundLoadParams loadSettings;
+
+// Up to `count` buffers for the samples; none when not even one can be made.
+std::vector<SoundBuffer> SetupSoundHandleBuffers(const PcmFormat& format, const std::shared_ptr<WaveDataBlock>& samples,
+                                                 int count, bool is3D) {
+    std::vector<SoundBuffer> buffers;
+    while (std::ssize(buffers) < std::clamp(count, 1, maxSoundBuffers)) {
+        auto buffer = CreateSoundBuffer(format, samples, is3D);
+        if (!buffer) break;
+        buffers.push_back(std::move(*buffer));
+    }
+    if (buffers.empty()) AddLogTextUtf16(u"DirectSoundBuffer の作成に失敗しました\n");
+    return buffers;
+}
+
+int MakeNormalSound(SoundHandle& sound, std::shared_ptr<WaveDataBlock> samples, std::vector<SoundBuffer> buffers) {
+    for (SoundBuffer& buffer : buffers) {
+        if (LoadSoundBuffer(buffer, *samples) < 0) return -1;
+    }
+    const LibLockGuard guard(SoundLock());
+    sound.format = buffers.front().format;
+    sound.samples = std::move(samples);
+    sound.buffers = std::move(buffers);
+    return 0;
+}
+
+enum class Decoding { Done, Failed, BetterStreamed };
+
+Decoding LoadDecoded(const SoundLoadParams& params, SoundHandle& sound, std::span<const uint8_t> image, int count) {
+    MemoryStream source(image);
+    auto convert = OpenSoundDecoder(source, params.decoder);
+    if (!convert) {
+        AddLogTextUtf16(u"音声ファイルのＰＣＭへの変換に失敗しました");
+        return Decoding::Failed;
+    }
+    const int64_t size = GetSoundDecoderPcmSize(*convert);
+    const bool isLong = size / convert->format.BytesPerSecond() > maxDecodedSeconds || size > INT32_MAX;
+    if (isLong || (params.WantsFileLoop() && convert->decoder->FileLoopArea())) return Decoding::BetterStreamed;
+    auto samples = DecodeWholeSound(*convert);
+    if (!samples) {
+        AddLogTextUtf16(u"音声ファイルを格納するメモリ領域の確保に失敗しました");
+        return Decoding::Failed;
+    }
+    auto buffers = SetupSoundHandleBuffers(convert->format, samples, count, sound.is3D);
+    if (buffers.empty()) return Decoding::BetterStreamed;
+    return MakeNormalSound(sound, std::move(samples), std::move(buffers)) == 0 ? Decoding::Done : Decoding::Failed;
+}
+
+int SetSoundHandleLoopAreaSamples(SoundHandle& sound, LoopArea area) {
+    if (area.start >= area.end || SetLoopPointCore(sound, area.start) < 0) return -1;
+    return SetLoopStartCore(sound, area.end);
+}
+
+int SetSoundHandleLoopAreaTime(SoundHandle& sound, LoopArea area) {
+    const int rate = sound.format.rate;
+    return SetSoundHandleLoopAreaSamples(
+        sound, {MillisecondsToSamples(rate, area.start), MillisecondsToSamples(rate, area.end)});
+}
+
+// A loop that doesn't fit the sound is no reason to refuse the sound.
+int FinishLoad(const SoundLoadParams& params, SoundHandle& sound) {
+    const LibLockGuard guard(SoundLock());
+    sound.settings.frequency = sound.format.rate;
+    if (!params.ignoreLoopTags) {
+        params.loopTime.IsSet() ? SetSoundHandleLoopAreaTime(sound, params.loopTime)
+                                : SetSoundHandleLoopAreaSamples(sound, params.loopSamples);
+    }
+    if (sound.stream) PrepareStreamSound(sound);
+    return 0;
+}
+
+int LoadSoundFileCore(SoundLoadParams params, SoundHandle& sound, const std::u16string& path, int bufferCount,
+                      int ringHost) {
+    if (const auto loop = params.WantsFileLoop() ? ReadLoopTextFile(MakeLoopTextFileName(path)) : std::nullopt) {
+        params.loopSamples = *loop;
+        if (params.dataType == SoundDataType::Decoded) params.dataType = SoundDataType::Image;
+    }
+    if (params.dataType != SoundDataType::Decoded) {
+        return AddStreamSoundFile(params, path, 0, sound, ringHost) < 0 ? -1 : FinishLoad(params, sound);
+    }
+    const auto image = ReadWholeFile(path);
+    if (!image) {
+        AddLogFormatUtf16(u"File Open Error : %s", path.c_str());
+        return AddErrorLogFormatUtf16(u"Sound File Load Error : %s", path.c_str());
+    }
+    if (LoadSoundFromMemoryImageCore(params, sound, *image, std::min(bufferCount, maxSoundBuffers), -1) == 0) return 0;
+    return AddErrorLogFormatUtf16(u"Sound File Setup Error : %s", path.c_str());
+}
+
+// A new handle that `load` fills, at once or on a loader thread.
+int LoadNewSound(const SoundLoadParams& params, bool asynchronous, std::function<int(SoundHandle&)> load) {
+    SoundHandle* sound = IsSoundOutputOpen() ? CreateSoundHandle(params.is3D, params.keep) : nullptr;
+    if (!sound) return -1;
+    const int handle = sound->handle;
+    const auto job = [sound, load] {
+        const int result = load(*sound);
+        sound->deleteRequested = result < 0;
+        return result;
+    };
+    if ((asynchronous ? AddAsyncLoadJob(handle, job) : load(*sound)) >= 0) return handle;
+    ReleaseHandle(handle);
+    return -1;
+}
+
+}  // namespace
+
+int SetSoundLoadDataType(SoundDataType type) {
+    if (static_cast<unsigned>(type) > static_cast<unsigned>(SoundDataType::File)) return -1;
+    loadSettings.dataType = type < SoundDataType::Image ? SoundDataType::Decoded : type;
+    return 0;
+}
+
+int SetSoundLoadIgnoreLoopTags(bool ignore) {
+    loadSettings.ignoreLoopTags = ignore;
+    return 0;
+}
+
+SoundLoadParams FillSoundLoadParams() { return loadSettings; }
+
+void ResetSoundLoadSettings() { loadSettings = {}; }
+
+int LoadSoundFromMemoryImageCore(SoundLoadParams params, SoundHandle& sound, std::span<const uint8_t> image,
+                                 int bufferCount, int ringHost) {
+    if (bufferCount > maxSoundBuffers) return -1;
+    if (params.dataType == SoundDataType::Decoded) {
+        const Decoding result = LoadDecoded(params, sound, image, bufferCount);
+        if (result != Decoding::BetterStreamed) return result == Decoding::Done ? FinishLoad(params, sound) : -1;
+        params.dataType = SoundDataType::Image;
+    }
+    return AddStreamSoundImage(params, image, 0, sound, ringHost) < 0 ? -1 : FinishLoad(params, sound);
+}
+
+int LoadSoundFileWithParams(const SoundLoadParams& params, const std::u16string& path, int bufferCount, int ringHost,
+                            bool asynchronous) {
+    return LoadNewSound(params, asynchronous, [=, fullPath = MakeFullPath(path)](SoundHandle& sound) {
+        return LoadSoundFileCore(params, sound, fullPath, bufferCount, ringHost);
+    });
+}
+
+int LoadSoundImageWithParams(const SoundLoadParams& params, std::span<const uint8_t> image, int bufferCount,
+                             int ringHost, bool asynchronous) {
+    // The caller's image may be gone by the time a loader thread gets to it.
+    const auto copy = asynchronous ? std::make_shared<std::vector<uint8_t>>(image.begin(), image.end()) : nullptr;
+    return LoadNewSound(params, asynchronous, [=](SoundHandle& sound) {
+        return LoadSoundFromMemoryImageCore(params, sound, copy ? *copy : image, bufferCount, ringHost);
+    });
+}
+
+int LoadSoundFromMemoryImage(const void* image, size_t size, int bufferCount, int ringHost) {
+    return LoadSoundImageWithParams(FillSoundLoadParams(), {static_cast<const uint8_t*>(image), size}, bufferCount,
+                                    ringHost, GetUseAsyncLoadFlag());
+}
+
+int LoadBgmFile(const char* name) { return LoadBgmFileW(NarrowToWide(name).c_str()); }
+
+int LoadBgmFileW(const char16_t* name) {
+    const std::u16string path = name;
+    const bool isWave = path.size() >= 3 && CharCodeStrCmpI(charCode::wide, name + path.size() - 3, u"wav") == 0;
+    SoundLoadParams params = FillSoundLoadParams();
+    params.dataType = isWave ? SoundDataType::File : SoundDataType::Image;
+    return LoadSoundFileWithParams(params, path, 1, -1, GetUseAsyncLoadFlag());
+}
+
+int DuplicateSoundHandle(int source, int bufferCount) {
+    const SoundHandle* original = FindSound(source);
+    if (!original || original->stream) return -1;
+    const SoundLoadParams params{.keep = original->keep, .is3D = original->is3D};
+    return LoadNewSound(params, false, [&](SoundHandle& sound) {
+        const int count = sound.is3D ? 1 : bufferCount;
+        auto buffers = SetupSoundHandleBuffers(original->format, original->samples, count, sound.is3D);
+        if (buffers.empty()) return AddErrorLogTextUtf16(u"複製サウンドの DirectSoundBuffer の作成に失敗しました\n");
+        sound.pitchRate = original->pitchRate;
+        return MakeNormalSound(sound, original->samples, std::move(buffers)) < 0 ? -1 : FinishLoad(params, sound);
+    });
+}
+
+}  // namespace qz

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <string>
+
+#include "QzSoundHandle.h"
+
+// From a file, or its image in memory, to a sound. Failures are logged. None of these wants its caller to hold the lock
+// of the sounds, so that other sounds go on while one is decoded.
+namespace qz {
+
+struct SoundLoadParams {
+    bool keep = false;
+    bool is3D = false;
+    SoundDataType dataType = SoundDataType::Decoded;
+    LoopArea loopTime;     // in milliseconds; it holds over the samples
+    LoopArea loopSamples;  // with neither of them set, the file's own loop holds
+    bool ignoreLoopTags = false;
+    SoundDecoderOptions decoder;
+
+    bool WantsFileLoop() const { return !ignoreLoopTags && !loopTime.IsSet() && !loopSamples.IsSet(); }
+};
+
+SoundLoadParams FillSoundLoadParams();  // from the settings
+void ResetSoundLoadSettings();
+
+// The new handle, or -1. An asynchronous load that fails deletes its handle.
+int LoadSoundFileWithParams(const SoundLoadParams& params, const std::u16string& path, int bufferCount = 1,
+                            int ringHost = -1, bool asynchronous = false);
+int LoadSoundImageWithParams(const SoundLoadParams& params, std::span<const uint8_t> image, int bufferCount = 1,
+                             int ringHost = -1, bool asynchronous = false);
+
+// Loads into a sound that is still empty. 0 or -1.
+int LoadSoundFromMemoryImageCore(SoundLoadParams params, SoundHandle& sound, std::span<const uint8_t> image,
+                                 int bufferCount, int ringHost);
+
+// Adds a file to a stream that doesn't play, or makes an empty sound a stream. `params` learns the file's loop area.
+// 0 or -1; the sound keeps the entries that it had.
+int AddStreamSoundFile(SoundLoadParams& params, const std::u16string& path, uint8_t repeatCount, SoundHandle& sound,
+                       int ringHost = -1);
+int AddStreamSoundImage(SoundLoadParams& params, std::span<const uint8_t> image, uint8_t repeatCount,
+                        SoundHandle& sound, int ringHost = -1);
+
+// Makes a stream of a normal sound, stopped, with its volume, pan, frequency and position. 0, or -1 and no change.
+int ConvertSoundHandleToStream(SoundHandle& sound);
+
+}  // namespace qz

@@ -1,0 +1,172 @@
+#include "QzSoundMixer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "QzLog.h"
+#include "QzSoundMixRows.h"
+#include "QzThread.h"
+
+namespace qz {
+
+namespace {
+
+class MixerVoice;
+
+struct Mixer {
+    std::optional<OutputFormat> format;  // none while no output uses the mixer
+    std::vector<MixerVoice*> playList;
+    LibBuffer<MixFrame> accumulator;
+    int capacity = 0;
+    MixLimiter limiter;
+    int64_t totalMixedFrames = 0;  // since the device was opened
+};
+
+// Guards the mixer and every voice, samples included. No other lock is taken inside it.
+LibCriticalSection mixLock;
+// Never destroyed: when the process ends without the library's end, the output's thread still mixes.
+Mixer& mixer = *new Mixer;
+
+float GainOf(int level) {
+    constexpr int loudestLevel = 20000;  // far beyond what the limiter lets through; sums stay finite
+    return level <= silentLevel ? 0 : std::pow(10.0f, static_cast<float>(std::min(level, loudestLevel)) / 2000);
+}
+
+float PanFactorOf(int pan) { return std::copysign(1 - GainOf(-std::abs(pan)), static_cast<float>(pan)); }
+
+class MixerVoice : public SoundVoice {
+public:
+    MixerVoice(const PcmFormat& format, std::shared_ptr<WaveDataBlock> block)
+        : block_(std::move(block)), source_{.samples = block_->Bytes(), .format = format} {}
+    ~MixerVoice() override { MixerVoice::Stop(); }
+
+    // The mixer waits from here to Unlock, so that it never reads what is half written.
+    std::optional<LockedSpans> Lock(int64_t offset, int64_t size) override {
+        mixLock.Lock();
+        const int64_t first = std::min(size, block_->size - offset);
+        return LockedSpans{block_->Bytes().subspan(offset, first), block_->Bytes().first(size - first)};
+    }
+    int Unlock(const LockedSpans&) override {
+        mixLock.Unlock();
+        return 0;
+    }
+
+    int Play(bool loop) override {
+        const LibLockGuard guard(mixLock);
+        source_.loop = loop;
+        if (playing_) return 0;
+        playing_ = true;
+        mixer.playList.push_back(this);
+        NoteStartTime();
+        return 0;
+    }
+    int Stop() override {
+        const LibLockGuard guard(mixLock);
+        if (playing_) std::erase(mixer.playList, this);
+        playing_ = false;
+        return 0;
+    }
+    int IsPlaying() override {
+        const LibLockGuard guard(mixLock);
+        return playing_;
+    }
+
+    // The mixer is a little ahead of what is heard. The device's clock knows better, for a voice that has kept its
+    // rate.
+    int64_t Position() override {
+        const auto clock = frequencySet_ ? std::nullopt : GetSoundOutput().ReadClock();
+        const LibLockGuard guard(mixLock);
+        return (clock && playing_ && startTime_ ? FrameAt(*clock) : source_.Frame()) * source_.format.BlockAlign();
+    }
+    int SetPosition(int64_t offset) override {
+        const LibLockGuard guard(mixLock);
+        source_.place = uint64_t(offset / source_.format.BlockAlign()) << mixFractionBits;
+        startTime_.reset();
+        return 0;
+    }
+
+    int Frequency() override {
+        const LibLockGuard guard(mixLock);
+        return source_.Frequency();
+    }
+    int SetFrequency(int frequency) override {
+        const LibLockGuard guard(mixLock);
+        source_.frequency = frequency;
+        frequencySet_ = true;
+        return 0;
+    }
+
+    int SetVolume(const VoiceVolume& volume) override {
+        const auto [level, pan] = volume.spatial ? CombineSideLevels(GetSideLevels(volume), volume.pan)
+                                                 : LevelAndPan{volume.levels[0], volume.pan};
+        const LibLockGuard guard(mixLock);
+        source_.gain = GainOf(level);
+        source_.pan = PanFactorOf(pan);
+        return 0;
+    }
+
+    // The following two are for the mixer, which holds its lock.
+    bool MixInto(std::span<MixFrame> block) { return playing_ = MixSourceInto(source_, *mixer.format, block); }
+
+    void NoteStartTime() {
+        if (!mixer.format) return;
+        startTime_ = mixer.totalMixedFrames * source_.format.rate / mixer.format->rate - source_.Frame();
+    }
+
+private:
+    int64_t FrameAt(const OutputClock& clock) const {
+        if (clock.frequency == 0 || source_.Length() == 0) return 0;
+        const auto now = static_cast<int64_t>(__uint128_t{clock.position} * source_.format.rate / clock.frequency);
+        const int64_t elapsed = std::max<int64_t>(now - *startTime_, 0);
+        return source_.loop ? elapsed % source_.Length() : std::min(elapsed, source_.Length());
+    }
+
+    const std::shared_ptr<WaveDataBlock> block_;
+    MixSource source_;
+    bool playing_ = false;
+    bool frequencySet_ = false;
+    std::optional<int64_t> startTime_;  // when its first frame is heard, in its own frames on the device's clock
+};
+
+}  // namespace
+
+MixerOutput::~MixerOutput() {
+    const LibLockGuard guard(mixLock);
+    mixer = {};
+}
+
+std::unique_ptr<SoundVoice> MixerOutput::CreateVoice(const PcmFormat& format, std::shared_ptr<WaveDataBlock> block) {
+    return std::make_unique<MixerVoice>(format, std::move(block));
+}
+
+int SetupMixAccumulator(const OutputFormat& format, int frames) {
+    const bool makesSense = PcmFormat{.channels = 1, .rate = format.rate, .bits = 16}.IsPlayable() && frames > 0;
+    LibBuffer<MixFrame> accumulator(
+        static_cast<MixFrame*>(makesSense ? AllocLibMemory(sizeof(MixFrame) * frames) : nullptr));
+    if (!accumulator) return AddErrorLogTextUtf16(u"自前ミキシング処理用のメモリの確保に失敗しました\n");
+    const LibLockGuard guard(mixLock);
+    mixer.format = format;
+    mixer.accumulator.swap(accumulator);
+    mixer.capacity = frames;
+    mixer.limiter = {};
+    mixer.totalMixedFrames = 0;
+    for (MixerVoice* voice : mixer.playList) voice->NoteStartTime();
+    return 0;
+}
+
+int MixSoundBuffers(uint8_t* left, uint8_t* right, int stride, int frames) {
+    const LibLockGuard guard(mixLock);
+    if (!mixer.format) return -1;
+    // More frames than the accumulator holds are mixed in several rounds: nothing is allocated here.
+    for (int64_t done = 0; done < frames; done += mixer.capacity) {
+        const std::span block(mixer.accumulator.get(), std::min<int64_t>(frames - done, mixer.capacity));
+        std::ranges::fill(block, MixFrame{});
+        std::erase_if(mixer.playList, [&](MixerVoice* voice) { return !voice->MixInto(block); });
+        LimitPeaks(mixer.limiter, *mixer.format, block);
+        WriteMixFrames(block, *mixer.format, left + done * stride, right + done * stride, stride);
+        mixer.totalMixedFrames += std::ssize(block);
+    }
+    return 0;
+}
+
+}  // namespace qz

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "QzSoundOutput.h"
+
+// The library's own mixer. It sums the voices that play, keeps the sum from clipping, and writes it as the device wants
+// it. Everything here may be called from any thread.
+namespace qz {
+
+struct OutputFormat {
+    int rate = 44100;
+    int channels = 2;
+    int containerBits = 16;
+    int validBits = 16;
+    bool isFloat = false;
+};
+
+// An output that asks the mixer for its samples.
+class MixerOutput : public SoundOutput {
+public:
+    ~MixerOutput() override;  // ends the mixer; the thread that calls it must have ended
+    bool UsesOwnMixer() const final { return true; }
+    std::unique_ptr<SoundVoice> CreateVoice(const PcmFormat& format, std::shared_ptr<WaveDataBlock> block) final;
+};
+
+// Readies the mixer for a device that has just been opened, whose clock stands at 0, and for blocks of this many
+// frames. Voices that play go on. 0, or -1 when memory runs out or the rate makes no sense.
+int SetupMixAccumulator(const OutputFormat& format, int frames);
+
+// Writes the next frames. `left` and `right` are the first samples of the two channels, `stride` the bytes from one
+// frame to the next. Further channels become silent. 0, or -1 when the mixer is not set up.
+int MixSoundBuffers(uint8_t* left, uint8_t* right, int stride, int frames);
+
+}  // namespace qz

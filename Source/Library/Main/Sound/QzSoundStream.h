@@ -1,0 +1,40 @@
+#pragma once
+
+#include "QzSoundHandle.h"
+
+// Stream sounds: up to three files, one after the other, decoded a little ahead of what is heard. Every function here
+// takes a sound that has a stream, unless it says otherwise, and its caller holds the lock of the sounds. An int result
+// is 0, or -1 on failure.
+namespace qz {
+
+// The ring buffer; null while another stream uses it.
+SoundBuffer* ClaimStreamBuffer(SoundHandle& sound);
+
+// Fills the ring for the first time, so that a play begins at once. Nothing happens where that has been done.
+void PrepareStreamSound(SoundHandle& sound);
+
+int PlayStreamSound(SoundHandle& sound, SoundPlayType playType, bool fromStart);
+int StopStreamSound(SoundHandle& sound, bool loopEndOnly = false);  // keeps the place, and what the ring holds
+bool CheckStreamSoundPlaying(SoundHandle& sound);
+
+int64_t GetStreamSoundCurrentPosition(SoundHandle& sound);
+int SetStreamSoundCurrentPosition(SoundHandle& sound, int64_t bytes);  // a stream of several files can't be moved in
+
+// These two take a normal sound as well, and make a stream of it. -1 takes the setting back.
+int SetLoopPointCore(SoundHandle& sound, int64_t sample);
+int SetLoopStartCore(SoundHandle& sound, int64_t sample);
+
+// The refill.
+
+int64_t GetStreamRingSize(const PcmFormat& format, bool fromFile);
+
+// Follows the ring's cursor, through the loop jumps that it has passed.
+void UpdateStreamPlayPosition(SoundHandle& sound);
+
+// Keeps the ring of a prepared stream filled, and stops and rewinds a stream whose end has been heard.
+void RefillStreamSound(SoundHandle& sound);
+
+// Refills every stream. It takes the lock itself.
+void ProcessStreamSounds();
+
+}  // namespace qz

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "QzSoundFormat.h"
+
+// What plays the samples of one sound buffer: the library's own mixer, or a buffer of the system.
+namespace qz {
+
+// Levels are hundredths of a decibel: 0 leaves a sound as it is. A pan lowers the other side by as much.
+inline constexpr int silentLevel = -10000;
+inline constexpr int maxPan = 10000;
+inline constexpr int maxLevelChannels = 8;
+
+// What its place in the room does to a 3D sound.
+struct SpatialVolume {
+    float factor = 1;
+    float pan = 0;  // from -1, left, to 1
+};
+
+struct VoiceVolume {
+    std::array<int, maxLevelChannels> levels{};
+    int pan = 0;
+    std::optional<SpatialVolume> spatial;
+};
+
+struct SideLevels {
+    int left = 0, right = 0;
+};
+struct LevelAndPan {
+    int level = 0, pan = 0;
+};
+
+// The levels of the first two channels where the sound stands in the room; the first for both without a place.
+SideLevels GetSideLevels(const VoiceVolume& volume);
+
+// The one level and pan that come to the same as two levels, limited to 0 at most, under a pan.
+LevelAndPan CombineSideLevels(SideLevels levels, int pan);
+
+// A stretch of a buffer. It has a second span where it goes round the end.
+struct LockedSpans {
+    std::span<uint8_t> first, second;
+};
+
+// Offsets and sizes are bytes, whole frames, and lie inside the buffer: the caller has seen to that. Calls come from
+// any thread, one at a time. An int result is 0, or -1 on failure. Deleting a voice stops it.
+class SoundVoice {
+public:
+    virtual ~SoundVoice() = default;
+
+    virtual std::optional<LockedSpans> Lock(int64_t offset, int64_t size) = 0;
+    virtual int Unlock(const LockedSpans& spans) = 0;
+
+    virtual int Play(bool loop) = 0;  // from where it stands
+    virtual int Stop() = 0;
+    virtual int IsPlaying() = 0;  // 1, 0 or -1
+
+    virtual int64_t Position() = 0;  // of the play cursor, or -1
+    virtual int SetPosition(int64_t offset) = 0;
+
+    virtual int Frequency() = 0;                  // or -1
+    virtual int SetFrequency(int frequency) = 0;  // 0: the rate of its format
+    virtual int SetVolume(const VoiceVolume& volume) = 0;
+};
+
+}  // namespace qz
