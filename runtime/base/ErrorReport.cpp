@@ -5,6 +5,7 @@
 namespace {
 
 ErrorHandler errorHandler = nullptr;
+int limits = 0, boxesLeft = 0;
 
 }  // namespace
 
@@ -18,9 +19,19 @@ std::string ErrorReport::Text() const {
     return text;
 }
 
+ErrorBoxLimit::ErrorBoxLimit() {
+    if (limits++ == 0) boxesLeft = boxes;
+}
+
+ErrorBoxLimit::~ErrorBoxLimit() { --limits; }
+
 void SetErrorHandler(ErrorHandler handler) { errorHandler = handler; }
 
 void ShowErrorBox(std::string first, std::string second, std::string third) {
+    if (limits > 0) {
+        if (boxesLeft == 0) return;
+        --boxesLeft;
+    }
     const ErrorReport report{{std::move(first), std::move(second), std::move(third)}};
     if (errorHandler) {
         errorHandler(report);

@@ -17,6 +17,17 @@ struct ErrorReport {
 // pumped meanwhile, but no frame runs.
 void ShowErrorBox(std::string first, std::string second = {}, std::string third = {});
 
+// While one lives, only the first few errors are shown: work on thousands of things would else report one fault for
+// each.
+class ErrorBoxLimit {
+public:
+    static constexpr int boxes = 5;
+
+    ErrorBoxLimit();
+    ErrorBoxLimit(const ErrorBoxLimit&) = delete;
+    ~ErrorBoxLimit();
+};
+
 // Who shows the errors. Without a handler they go to the terminal.
 using ErrorHandler = void (*)(const ErrorReport& report);
 void SetErrorHandler(ErrorHandler handler);

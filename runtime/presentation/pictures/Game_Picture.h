@@ -15,9 +15,7 @@ struct PicturePose {
     double zoomX = 100, zoomY = 100;  // in percent
     int angle = 0;
     int opacity = 0;
-    PictureColor color{};               // -255 to 255; 0 changes nothing
-    int cellWidth = 0, cellHeight = 0;  // of a text: its size
-    PictureAnchor anchor = PictureAnchor::TopLeft;
+    PictureColor color{};  // -255 to 255; 0 changes nothing
 };
 
 enum class PictureShape : int { WindowFrame = -1, Square, Line, Circle, Triangle, GradientX, GradientY };
@@ -51,7 +49,9 @@ struct Game_Picture {
     bool movieSeekPending = false;  // the next update puts the movie where `movie` says
     bool cutEnabled = false;
     bool tileFrame = false;
-    int patternNo = 1;  // the cell, from 1
+    PictureAnchor anchor = PictureAnchor::TopLeft;
+    int cellWidth = 0, cellHeight = 0;  // of a text: its size
+    int patternNo = 1;                  // the cell, from 1
     int blend = 0;
     int maskMode = 0;  // 1: it is drawn through the mask screen
 
@@ -100,15 +100,10 @@ struct Game_Picture {
     }
     int SourceGraph() const { return Image() ? Image()->wholeGraph : -1; }
     int CellCount() const { return source ? source->image.columns * source->image.rows : 0; }
-    // Its size at one end of the move, before the zoom.
-    PicturePoint<int> SizeAt(const PicturePose& end) const {
-        return isShape ? PicturePoint<int>{divX, divY} : PicturePoint<int>{end.cellWidth, end.cellHeight};
-    }
+    // Before the zoom.
+    PicturePoint<int> Size() const { return {isShape ? divX : cellWidth, isShape ? divY : cellHeight}; }
     PictureCorners CurrentCorners() const;
 };
-
-// How far across and down a picture its anchor lies: 0, a half or 1.
-PicturePoint<double> AnchorShare(PictureAnchor anchor);
 
 // Carries the command out, or keeps it until its delay is over. Faults are reported in the error box; a picture that
 // can't be shown is erased.

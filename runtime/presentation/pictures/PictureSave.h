@@ -11,6 +11,9 @@ inline constexpr int maxSavedPictures = 32'767;
 
 void WritePictureListSave(SaveDataStream& stream, const Game_PictureList& list);
 
+// Shows an error box when a save made now would leave pictures out.
+void ReportUnsavedPictures();
+
 // False for damaged data; the list then stays as it was. It touches nothing but the list: the pictures have no images
 // until RestorePictures puts them on the screen.
 bool ReadPictureListSave(SaveDataStream& stream, Game_PictureList& list);

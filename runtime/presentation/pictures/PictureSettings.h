@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 
@@ -11,6 +12,18 @@ inline constexpr int keepPictureBlend = 15;
 
 // The point of a picture that lies at its position.
 enum class PictureAnchor : int16_t { TopLeft, Center, BottomLeft, TopRight, BottomRight, TopCenter, BottomCenter };
+
+inline bool IsMidEdge(PictureAnchor anchor) {
+    return anchor == PictureAnchor::TopCenter || anchor == PictureAnchor::BottomCenter;
+}
+
+// How far across and down the picture that is. What is no anchor counts as the top left.
+inline PicturePoint<double> AnchorShare(PictureAnchor anchor) {
+    static constexpr std::array<PicturePoint<double>, 7> shares{
+        {{0, 0}, {0.5, 0.5}, {0, 1}, {1, 0}, {1, 1}, {0.5, 0}, {0.5, 1}}};
+    const int index = static_cast<int>(anchor);
+    return shares[HasIndex(shares, index) ? index : 0];
+}
 
 enum class PictureOperation {
     Show,         // an image, a movie or a screenshot

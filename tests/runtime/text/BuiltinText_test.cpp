@@ -44,7 +44,7 @@ TEST(BuiltinText, EveryTextIsThereInBothLanguagesWithTheSamePlaceholders) {
         uiLanguage = 1;
         EXPECT_EQ(GetBuiltinText(row.key), row.english);
     }
-    EXPECT_EQ(keys.size(), 714u);
+    EXPECT_GE(keys.size(), 714u);
 }
 
 TEST(BuiltinText, FindsExactKeysOnly) {

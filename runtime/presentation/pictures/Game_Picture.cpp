@@ -1,0 +1,100 @@
+#include "Game_Picture.h"
+
+#include "DebugWindow.h"
+#include "PictureFilters.h"
+#include "PictureMove.h"
+#include "PictureMovie.h"
+#include "PictureShow.h"
+#include "PictureSources.h"
+#include "PictureWatch.h"
+#include "RunState.h"
+#include "ScreenMetrics.h"
+
+namespace {
+
+struct Operation {
+    void (*run)(Game_Picture&, const PictureSettings&);
+    PictureWatchKind watchKind;
+};
+
+const Operation& OperationOf(const PictureSettings& settings) {
+    static constexpr Operation operations[] = {
+        {ShowPicture, PictureWatchKind::Show},       {ShowPicture, PictureWatchKind::Show},
+        {ShowStringPicture, PictureWatchKind::Show}, {ShowImagePicture, PictureWatchKind::Show},
+        {MovePicture, PictureWatchKind::Move},       {MovePictureExtended, PictureWatchKind::Move},
+        {ErasePicture, PictureWatchKind::Erase},
+    };
+    static_assert(std::size(operations) == static_cast<size_t>(PictureOperation::Erase) + 1);
+    return operations[static_cast<size_t>(settings.operation)];
+}
+
+void Run(Game_Picture& picture, const PictureSettings& settings, const std::string& watchText) {
+    OperationOf(settings).run(picture, settings);
+    if (!watchText.empty()) AddDebugText(watchText);
+}
+
+void RunDueCommands(Game_Picture& picture) {
+    std::erase_if(picture.delayedCommands, [&](DelayedPictureCommand& command) {
+        const bool due = command.settings.delay < 1;
+        if (due) {
+            Run(picture, command.settings, command.watchText);
+        } else {
+            command.settings.delay -= FrameUnit();
+        }
+        return due;
+    });
+}
+
+}  // namespace
+
+PictureCorners Game_Picture::CurrentCorners() const {
+    PictureCorners current;
+    for (size_t i = 0; i < current.size(); ++i) {
+        current[i] = {move.Between(startCorners[i].x, corners[i].x), move.Between(startCorners[i].y, corners[i].y)};
+    }
+    return current;
+}
+
+void GivePictureCommand(Game_Picture& picture, const PictureSettings& settings) {
+    std::string watchText = TestPlayMode() ? LogPictureWatch(picture, OperationOf(settings).watchKind) : "";
+    if (settings.delay > 0) {
+        picture.delayedCommands.push_back({settings, std::move(watchText)});
+    } else {
+        Run(picture, settings, watchText);
+    }
+}
+
+void SetPictureEffect(Game_Picture& picture, PictureEffect effect) {
+    using Kind = PictureEffectKind;
+    if (effect.length >= 2) effect.length /= FrameUnit();
+    switch (effect.kind) {
+        case Kind::MovieSpeed:
+        case Kind::MovieSeek:
+        case Kind::MovieVolume:
+            return SetPictureMovieEffect(picture, effect);
+        case Kind::TurnHue:
+        case Kind::SetHue:
+        case Kind::Blur:
+        case Kind::Invert:
+        case Kind::Level:
+            return AddPictureFilterStep(picture, effect);
+        case Kind::ResetFilters:
+            return ReleasePictureFilterCopy(picture);
+        case Kind::MaskOn:
+        case Kind::MaskOff:
+            picture.maskMode = effect.kind == Kind::MaskOn;
+            return;
+        default:
+            return picture.effects.Start(effect);
+    }
+}
+
+void UpdatePicture(Game_Picture& picture) {
+    if (!picture.delayedCommands.empty()) RunDueCommands(picture);
+    if (picture.isString) picture.textObject.Reveal();
+    if (picture.effects.inUse) picture.effects.Advance(picture.patternNo);
+    if (picture.isMovie) UpdatePictureMovie(picture);
+
+    picture.move.left = std::max(picture.move.left - FrameUnit(), -1);
+    if (picture.erasing && !picture.erased && picture.move.left <= 0) ReleasePictureImage(picture);
+}

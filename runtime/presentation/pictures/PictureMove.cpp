@@ -1,0 +1,137 @@
+#include "PictureMove.h"
+
+#include "BuiltinText.h"
+#include "EventPosition.h"
+#include "PictureSources.h"
+#include "ScreenMetrics.h"
+
+namespace {
+
+void AimAtColor(Game_Picture& picture, const std::optional<PictureColor>& color) {
+    if (!color) return;
+    for (size_t i = 0; i < color->size(); ++i) {
+        const int channel = std::clamp((*color)[i], 0, 2 * neutralChannel);
+        picture.target.color[i] = (channel - neutralChannel) * 255 / neutralChannel;
+    }
+}
+
+// A move changes both zooms or neither.
+void AimAtLookAndZoom(Game_Picture& picture, const PictureSettings& settings) {
+    AimPictureAtLook(picture, settings);
+    if (settings.zoomX == keepPictureValue || settings.zoomY == keepPictureValue) return;
+    picture.target.zoomX = settings.zoomX;
+    picture.target.zoomY = settings.zoomY;
+}
+
+// Where the corners of a picture are when they first move by themselves. The two anchors in the middle of an edge count
+// as the top right here.
+PictureBox<double> PresentBox(const Game_Picture& picture) {
+    const auto share = AnchorShare(IsMidEdge(picture.anchor) ? PictureAnchor::TopRight : picture.anchor);
+    const PicturePose &start = picture.start, &target = picture.target;
+    const double width = picture.move.Between(start.zoomX, target.zoomX) * picture.cellWidth / 100;
+    const double height = picture.move.Between(start.zoomY, target.zoomY) * picture.cellHeight / 100;
+    const double left = picture.move.Between(start.posX, target.posX) - share.x * width;
+    const double top = picture.move.Between(start.posY, target.posY) - share.y * height;
+    const double rounding = ScreenScale() == 1 ? 0.5 : 0;
+    return {left, top, left + width + rounding, top + height + rounding};
+}
+
+}  // namespace
+
+void CollapsePictureMove(Game_Picture& picture) {
+    Countdown& move = picture.move;
+    PicturePose& start = picture.start;
+    const PicturePose& target = picture.target;
+
+    move.left = std::max(move.left - FrameUnit(), -1);
+    picture.startCorners = picture.CurrentCorners();
+    if (move.left < 1) {
+        start = target;
+        return;
+    }
+    start.posX = TruncateToInt(move.Between(start.posX, target.posX));
+    start.posY = TruncateToInt(move.Between(start.posY, target.posY));
+    start.zoomX = move.Between(start.zoomX, target.zoomX);
+    start.zoomY = move.Between(start.zoomY, target.zoomY);
+    start.angle = move.Between(start.angle, target.angle);
+    for (size_t i = 0; i < start.color.size(); ++i) start.color[i] = move.Between(start.color[i], target.color[i]);
+}
+
+void AimPictureAtPoint(Game_Picture& picture, int x, int y, bool relative) {
+    if (!picture.freeTransform) {
+        picture.target.posX = x + (relative ? picture.start.posX : 0);
+        picture.target.posY = y + (relative ? picture.start.posY : 0);
+        return;
+    }
+    const auto center = relative ? PicturePoint<double>{} : CenterOf(picture.startCorners);
+    PictureCorners steps;
+    steps.fill({TruncateToInt(x - std::trunc(center.x)), TruncateToInt(y - std::trunc(center.y))});
+    AimPictureAtCorners(picture, steps, true);
+}
+
+void AimPictureAtCorners(Game_Picture& picture, const PictureCorners& corners, bool relative) {
+    for (size_t i = 0; i < corners.size(); ++i) {
+        const auto from = relative ? picture.startCorners[i] : PicturePoint<int>{};
+        picture.corners[i] = {ClampToInt(int64_t{from.x} + corners[i].x), ClampToInt(int64_t{from.y} + corners[i].y)};
+    }
+}
+
+void AimPictureAtLook(Game_Picture& picture, const PictureSettings& settings) {
+    if (settings.pattern != keepPictureValue) picture.patternNo = settings.pattern;
+    if (settings.opacity != keepPictureValue) picture.target.opacity = settings.opacity;
+    if (settings.angle != keepPictureValue) picture.target.angle = settings.angle;
+    if (settings.blend != keepPictureBlend) picture.blend = settings.blend;
+    AimAtColor(picture, settings.color);
+}
+
+bool StartPictureMove(Game_Picture& picture, int frames) {
+    if (picture.IsImage() && picture.source && picture.patternNo > picture.CellCount()) {
+        ReportEventError(FormatBuiltinText(u"ｴﾗｰ【ピクチャ】パターン番号が大きすぎます！ >ID%d パターン%d(Max%d)",
+                                           picture.pictureNumber, picture.patternNo, picture.CellCount()),
+                         GetBuiltinText(u"※ディレイが設定されていた場合は、↓の位置とは異なります"));
+        return false;
+    }
+    picture.move.Start(std::max(frames, 0));
+    return true;
+}
+
+void MeasurePictureText(Game_Picture& picture) {
+    const TextSize size = MeasureText(picture.textObject);
+    picture.cellWidth = size.width;
+    picture.cellHeight = size.height;
+}
+
+void MovePicture(Game_Picture& picture, const PictureSettings& settings) {
+    CollapsePictureMove(picture);
+    if (!picture.freeTransform) {
+        picture.start.opacity = picture.move.Between(picture.start.opacity, picture.target.opacity);
+    }
+    AimPictureAtPoint(picture, settings.x, settings.y, settings.relative);
+    AimAtLookAndZoom(picture, settings);
+    if (picture.isString) MeasurePictureText(picture);
+    StartPictureMove(picture, settings.frames);
+}
+
+void MovePictureExtended(Game_Picture& picture, const PictureSettings& settings) {
+    if (!picture.IsImage()) {
+        PictureSettings whole = settings;
+        whole.x = settings.corners[0].x;
+        whole.y = settings.corners[0].y;
+        MovePicture(picture, whole);
+        return;
+    }
+    if (!picture.freeTransform) picture.corners = picture.startCorners = CornersOf(PresentBox(picture));
+    CollapsePictureMove(picture);
+    AimPictureAtCorners(picture, settings.corners, settings.relative);
+    AimAtLookAndZoom(picture, settings);
+    if (StartPictureMove(picture, settings.frames)) picture.freeTransform = true;
+}
+
+void ErasePicture(Game_Picture& picture, const PictureSettings& settings) {
+    if (picture.erasing) return;
+    picture.erasing = true;
+    picture.move.Start(std::max(settings.frames, 0));
+    picture.start.color = picture.target.color;
+    AimAtColor(picture, settings.color);
+    if (settings.frames <= 0) DetachPictureImage(picture);
+}

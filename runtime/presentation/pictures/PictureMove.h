@@ -1,0 +1,25 @@
+#pragma once
+
+#include "Game_Picture.h"
+
+// Moving and erasing one picture, at once: delays are GivePictureCommand's.
+
+// The whole picture; one on free corners keeps its shape, and its centre goes to the position.
+void MovePicture(Game_Picture& picture, const PictureSettings& settings);
+// Each corner by itself. A text or a shape has none, and moves to the first.
+void MovePictureExtended(Game_Picture& picture, const PictureSettings& settings);
+// Fades it out, or takes it away at once. A picture that is already fading goes on as it does.
+void ErasePicture(Game_Picture& picture, const PictureSettings& settings);
+
+// The steps that showing shares with them.
+
+// Ends the running move where the picture will be in this frame, so that the next one starts there. Only the opacity
+// keeps its old start.
+void CollapsePictureMove(Game_Picture& picture);
+void AimPictureAtPoint(Game_Picture& picture, int x, int y, bool relative);
+void AimPictureAtCorners(Game_Picture& picture, const PictureCorners& corners, bool relative);
+// Pattern, opacity, blend, angle and colour, unless they are to be kept.
+void AimPictureAtLook(Game_Picture& picture, const PictureSettings& settings);
+// False, after a report, when the image has no cell for the pattern: the frames then stay as they were.
+bool StartPictureMove(Game_Picture& picture, int frames);
+void MeasurePictureText(Game_Picture& picture);

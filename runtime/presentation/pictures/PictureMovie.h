@@ -1,0 +1,19 @@
+#pragma once
+
+#include "Game_Picture.h"
+
+// Movies as pictures. Pictures that show the same file share one playback.
+
+// For a movie that was just loaded: plays it, as loud as the music.
+void StartPictureMovie(int graph);
+void RewindPictureMovie(int graph);
+
+// Speed, position or volume.
+void SetPictureMovieEffect(Game_Picture& picture, const PictureEffect& effect);
+
+// Takes the movie back to where it was after a load, notes where it is, and lets it loop.
+void UpdatePictureMovie(Game_Picture& picture);
+
+// In milliseconds. A movie that has stopped within its last frame is at its end.
+int GetPictureMoviePosition(const Game_Picture& picture);
+int GetPictureMovieLength(const Game_Picture& picture);

@@ -1,0 +1,145 @@
+#include "PictureShow.h"
+
+#include "BasicGameData.h"
+#include "Game_System.h"
+#include "PictureFilters.h"
+#include "PictureMove.h"
+#include "PictureMovie.h"
+#include "PictureSources.h"
+#include "PresentationClients.h"
+
+namespace {
+
+// Game data from this version on show free corners neither zoomed nor turned.
+constexpr int plainCornersVersion = 312;
+
+void BeginShow(Game_Picture& picture, const PictureSettings& settings) {
+    picture.erased = picture.notShown = picture.erasing = picture.cutEnabled = false;
+    picture.isString = settings.operation == PictureOperation::ShowString;
+    picture.isShape = settings.operation == PictureOperation::ShowShape;
+    picture.shapeKind = PictureShape::WindowFrame;
+    picture.shapeFill = 1;
+    picture.sourceKind = -1;
+    picture.nearestFilter = gameSystem.sharpPictures == 1;
+    picture.wrapShift = {};
+    ReleasePictureFilterCopy(picture);
+}
+
+// Links the picture to the map or frees it, and gives what turns the command's positions into the picture's.
+PicturePoint<int> ChangeMapLink(Game_Picture& picture, const PictureSettings& settings) {
+    const int sign = settings.mapLinked - (settings.relative && picture.mapLinked);
+    picture.mapLinked = settings.mapLinked;
+    if (sign == 0) return {};
+    const MapView map = GetMapView();
+    return {sign * (map.displayX / 4), sign * (map.displayY / 4)};
+}
+
+PicturePoint<int> Sum(PicturePoint<int> a, PicturePoint<int> b) {
+    return {ClampToInt(int64_t{a.x} + b.x), ClampToInt(int64_t{a.y} + b.y)};
+}
+
+// Whether the picture has a source afterwards. One that stood on free corners leaves them for another source.
+bool ChangeSource(Game_Picture& picture, const PictureSettings& settings) {
+    std::string name = settings.source;
+    if (picture.isShape) {
+        picture.freeTransform = false;
+        picture.divX = settings.divX;
+        picture.divY = settings.divY;
+    }
+    picture.erased = picture.isShape ? !LoadShapeSource(picture, name)
+                                     : !LoadImageSource(picture, settings.divX, settings.divY, name);
+    if (picture.erased) return false;
+
+    if (picture.freeTransform && settings.operation != PictureOperation::ShowCorners && name != picture.sourceName) {
+        const auto center = CenterOf(picture.CurrentCorners());
+        picture.target.posX = picture.start.posX = center.x;
+        picture.target.posY = picture.start.posY = center.y;
+        picture.freeTransform = false;
+    }
+    RenamePictureSource(picture, name);
+    return true;
+}
+
+// The start of the move makes up for the new anchor, so that the picture doesn't jump.
+void ChangeAnchor(Game_Picture& picture, PictureAnchor anchor) {
+    const auto from = AnchorShare(picture.anchor), to = AnchorShare(anchor);
+    const auto step = [](int size, double oldShare, double newShare, double zoom) {
+        const auto distance = static_cast<float>(std::trunc(size * newShare) - std::trunc(size * oldShare));
+        return TruncateToInt(distance * static_cast<float>(zoom) / 100);
+    };
+    picture.start.posX += step(picture.Size().x, from.x, to.x, picture.start.zoomX);
+    picture.start.posY += step(picture.Size().y, from.y, to.y, picture.start.zoomY);
+    picture.anchor = anchor;
+}
+
+void AimAtShownLook(Game_Picture& picture, const PictureSettings& settings) {
+    AimPictureAtLook(picture, settings);
+    if (settings.zoomX != keepPictureValue) picture.target.zoomX = settings.zoomX;
+    if (settings.zoomY != keepPictureValue) picture.target.zoomY = settings.zoomY;
+    ChangeAnchor(picture, settings.anchor);
+}
+
+void FadeInAt(Game_Picture& picture, PicturePoint<int> position) {
+    picture.start = picture.target;
+    picture.start.posX = position.x;
+    picture.start.posY = position.y;
+    picture.start.opacity = 0;
+    picture.startCorners = picture.corners;
+}
+
+void MoveToShownPlace(Game_Picture& picture, const PictureSettings& settings, bool isNew) {
+    const auto position = Sum({settings.x, settings.y}, ChangeMapLink(picture, settings));
+    CollapsePictureMove(picture);
+    AimPictureAtPoint(picture, position.x, position.y, settings.relative);
+    AimAtShownLook(picture, settings);
+    if (isNew) FadeInAt(picture, position);
+    StartPictureMove(picture, settings.frames);
+}
+
+}  // namespace
+
+void ShowPicture(Game_Picture& picture, const PictureSettings& settings) {
+    const bool isNew = !picture.source;
+    BeginShow(picture, settings);
+    picture.tileFrame = settings.tileFrame;
+    if (!ChangeSource(picture, settings)) return;
+    if (picture.isMovie) RewindPictureMovie(picture.SourceGraph());
+    MoveToShownPlace(picture, settings, isNew);
+}
+
+void ShowImagePicture(Game_Picture& picture, const PictureSettings& settings) {
+    const bool isNew = !picture.source;
+    BeginShow(picture, settings);
+    if (!ChangeSource(picture, settings)) return;
+
+    const auto link = ChangeMapLink(picture, settings);
+    PictureCorners corners = settings.corners;
+    for (auto& corner : corners) corner = Sum(corner, link);
+    if (!picture.freeTransform) picture.corners = picture.startCorners = CornersOf(picture.drawn);
+    CollapsePictureMove(picture);
+    AimPictureAtCorners(picture, corners, settings.relative);
+    AimAtShownLook(picture, settings);
+    if (basicGameData.version >= plainCornersVersion) {
+        picture.target.angle = 0;
+        picture.target.zoomX = picture.target.zoomY = 100;
+    }
+    if (isNew) FadeInAt(picture, corners[0]);
+    if (StartPictureMove(picture, settings.frames)) picture.freeTransform = true;
+}
+
+void ShowStringPicture(Game_Picture& picture, const PictureSettings& settings) {
+    BeginShow(picture, settings);
+    RenamePictureSource(picture, "");
+    picture.source = nullptr;
+    picture.isMovie = picture.freeTransform = false;
+    picture.textObject.SetText(settings.source);
+    StartPictureText(picture);
+    MoveToShownPlace(picture, settings, true);
+}
+
+void StartPictureText(Game_Picture& picture) {
+    picture.textObject.instant = false;
+    picture.textObject.sharp = picture.nearestFilter;
+    picture.textObject.speed = gameSystem.pictureTextSpeed;
+    MeasurePictureText(picture);
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "Game_Picture.h"
+
+// Showing one picture, at once: delays are GivePictureCommand's. A new picture fades in at its place; one that had an
+// image moves there from where it is. One whose source fails is erased.
+
+void ShowPicture(Game_Picture& picture, const PictureSettings& settings);       // an image, a window frame or a shape
+void ShowImagePicture(Game_Picture& picture, const PictureSettings& settings);  // on four free corners
+void ShowStringPicture(Game_Picture& picture, const PictureSettings& settings);
+
+// Lays out the text that the picture holds and starts to reveal it.
+void StartPictureText(Game_Picture& picture);
