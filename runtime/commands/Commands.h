@@ -33,3 +33,5 @@
 std::string ExpandText(const std::string& text);
 // The same for a file name, a label or anything else that is looked up: codes without arguments are text again.
 std::string ExpandName(const std::string& text, bool valuesOnly = false);
+// The string that an ID names, or its number written out.
+std::string ReadAsText(int32_t id);

@@ -50,7 +50,7 @@ struct Game_Interpreter : RunningList {
     // Runs the same line again in the next frame, as when the window that it needs is in use.
     void RetryNextFrame();
     // Whether the running line asked for that in its last run.
-    bool IsRetry() const { return retrying_; }
+    bool IsRetry() const;
 
     bool NextIs(EventCommandCode code) const { return position.line < commands.size() && Next().code == code; }
     // Runs the next line from inside a handler, as a message does with its choice. There must be one.
@@ -69,16 +69,24 @@ private:
 
     const EventCommand& Next() const { return commands[position.line]; }
     void BeginWait(WaitKind kind, int32_t value = 0);
+    void EndWindowWait();
     bool ServeWait();
     void RunList();
     void LeaveList();
+    void StopRunaway();
     void Abort();
 
+    static constexpr int32_t noRetry = -1;
+    struct WindowWait {
+        WaitingInterpreter waiting;
+        int indent = 0;  // whose branch state takes the answer
+    };
+
     WaitKind wait_ = WaitKind::None;
-    int32_t waitValue_ = 0;  // frames left, the character, or the line that began the wait for a window
-    bool retrying_ = false;
-    bool interrupted_ = true;  // a wait or a call has begun, or the interpreter is no longer the one that ran
-    std::shared_ptr<WaitingInterpreter> window_;  // the windows see from its end that nobody waits any more
+    int32_t waitValue_ = 0;        // frames left, the character, or the line that began the wait for a window
+    int32_t retriedAt_ = noRetry;  // the frame's count of commands at the one that is run again
+    bool interrupted_ = true;      // a wait or a call has begun, or the interpreter is no longer the one that ran
+    std::shared_ptr<WindowWait> window_;  // the windows see from its end that nobody waits any more
 };
 
 // Runs one event at a time: the one that the player started, or an autorun one. Meanwhile the player stands still.

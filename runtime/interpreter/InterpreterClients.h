@@ -6,7 +6,8 @@
 
 #include "Game_Interpreter.h"
 
-// What the interpreter asks of the rooms above it. All of it is defined in commands/.
+// What the interpreter asks of the rooms above it. What concerns characters is defined in map/,
+// the rest in commands/.
 
 // By EventCommand::row.
 using CommandHandler = void (*)(Game_Interpreter&, const EventCommand&);
@@ -31,10 +32,13 @@ void StartRequestedMapEvent(Game_Interpreter& interpreter);
 // The list of a map event has ended: it turns back.
 void FinishCommandList(const EventPosition& event);
 
-// For a wait for a route, all routes or the transition.
-bool IsWaitOver(WaitKind kind, int32_t characterId);
+// Forced routes only. A character that is gone has none.
+bool IsRouteRunning(int32_t characterId);
+bool IsAnyRouteRunning();
+void EndAllForcedRoutes();
+
+bool IsTransitionRunning();
 // While a transition holds them, waits stand still.
 bool AreWaitsHeld();
-void EndAllForcedRoutes();
 // Closes the windows whose interpreter is gone.
 void CloseAbandonedWindows();

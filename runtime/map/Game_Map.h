@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "EventGrid.h"
+#include "EventStart.h"
 #include "Game_Event.h"
 #include "MapAxis.h"
 #include "MapData.h"

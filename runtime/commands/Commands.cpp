@@ -1,0 +1,51 @@
+#include "Commands.h"
+
+#include "ControlCodes.h"
+#include "Escapes.h"
+#include "InterpreterClients.h"
+
+namespace {
+
+// Hands out a line's arguments in order. The list that holds the line has seen to it that they are there.
+struct ArgumentReader {
+    const EventCommand& command;
+    size_t numbers = 0, texts = 0;
+
+    int32_t Number() { return command.numbers[numbers++]; }
+    const std::string& Text() { return command.texts[texts++]; }
+    std::span<const int32_t> Numbers() const { return std::span(command.numbers).subspan(numbers); }
+    std::span<const std::string> Texts() const { return std::span(command.texts).subspan(texts); }
+};
+
+std::string Expand(const std::string& text, bool valuesOnly) {
+    const EventPosition& event = runningEventPosition;
+    return ExpandControlCodes({event.eventId, event.commonEventId, event.mapId}, text, {.valuesOnly = valuesOnly});
+}
+
+}  // namespace
+
+// Made from the same rows as the codes, so no command can lack its handler.
+constexpr CommandHandler commandHandlers[] = {
+#define COMMAND(name, code, arguments)                               \
+    [](Game_Interpreter& interpreter, const EventCommand& command) { \
+        [[maybe_unused]] ArgumentReader next{command};               \
+        Exec##name##Command(interpreter, {command, arguments});      \
+    },
+#define NUMBER(name) next.Number(),
+#define VALUE(name) ReadVariable(next.Number()),
+#define NUMBERS(name) next.Numbers(),
+#define TEXT(name) next.Text(),
+#define TEXTS(name) next.Texts(),
+#define ROUTE(name) command.route,
+#include "layouts/All.inc"
+};
+
+std::string ExpandText(const std::string& text) { return Expand(text, false); }
+
+std::string ExpandName(const std::string& text, bool valuesOnly) {
+    return RevertArglessEscapes(Expand(text, valuesOnly));
+}
+
+std::string ReadAsText(int32_t id) {
+    return IsStringVariable(id) ? ReadStringVariable(id) : std::to_string(ReadVariable(id));
+}

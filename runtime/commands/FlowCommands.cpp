@@ -1,0 +1,119 @@
+// Branches, loops, waits and the commands that only an author sees.
+
+#include "BuiltinText.h"
+#include "Commands.h"
+#include "Condition.h"
+#include "DebugWindow.h"
+#include "PictureWatch.h"
+#include "Strings.h"
+
+namespace {
+
+enum class StringComparison { Same, Different, Contains, BeginsWith, EndsWith };
+
+bool Holds(const std::string& left, StringComparison comparison, const std::string& right) {
+    switch (comparison) {
+        case StringComparison::Same:
+            return left == right;
+        case StringComparison::Different:
+            return left != right;
+        case StringComparison::Contains:
+            return FindText(left, right) != left.npos;
+        case StringComparison::BeginsWith:
+            return left.starts_with(right);
+        case StringComparison::EndsWith:
+            return left.ends_with(right);
+    }
+    return false;
+}
+
+void GoBehindPartner(Game_Interpreter& interpreter, const EventCommand& command) {
+    interpreter.position.line = command.partner + 1;
+}
+
+// "PictureWatch:7" begins to trace picture 7 in the debug window, and ends it when it is traced already.
+void FollowDirective(std::string_view comment) {
+    constexpr std::string_view pictureWatch = "PictureWatch:";
+    if (!comment.starts_with(pictureWatch)) return;
+    const int picture = LeadingNumber(ExpandName(std::string(comment.substr(pictureWatch.size()))));
+    if (watchedPictures.insert(picture).second) {
+        AddDebugText(FormatBuiltinText(u"# 開始 ﾋﾟｸﾁｬ番号監視 %d", picture));
+    } else {
+        watchedPictures.erase(picture);
+        AddDebugText(FormatBuiltinText(u"# 終了 ﾋﾟｸﾁｬ番号監視 %d", picture));
+    }
+}
+
+}  // namespace
+
+void ExecCommentCommand(Game_Interpreter&, const CommentArguments& comment) { FollowDirective(comment.text); }
+
+void ExecDebugTextCommand(Game_Interpreter&, const DebugTextArguments& debug) {
+    if (IsDebugWindowOpen()) AddDebugText(ExpandName(debug.text));
+}
+
+void ExecIfCommand(Game_Interpreter& interpreter, const IfArguments& test) {
+    const bool known = static_cast<uint32_t>(test.comparison) <= static_cast<uint32_t>(Comparison::HasBits);
+    if (known && Holds(test.left, static_cast<Comparison>(test.comparison), test.right)) return;
+    GoBehindPartner(interpreter, test.command);
+}
+
+void ExecIfStringCommand(Game_Interpreter& interpreter, const IfStringArguments& test) {
+    const std::string left = ExpandName(test.left), right = ExpandName(test.right);
+    if (!Holds(left, static_cast<StringComparison>(test.comparison), right)) GoBehindPartner(interpreter, test.command);
+}
+
+// Only reached from the end of the first branch: a condition that fails goes behind it.
+void ExecElseCommand(Game_Interpreter& interpreter, const ElseArguments& otherwise) {
+    GoBehindPartner(interpreter, otherwise.command);
+}
+
+void ExecEndIfCommand(Game_Interpreter&, const EndIfArguments&) {}
+
+void ExecCaseCommand(Game_Interpreter& interpreter, const CaseArguments& branch) {
+    if (interpreter.branchState[branch.command.indent] == branch.result) return;
+    interpreter.position.line = branch.command.partner;
+}
+
+void ExecEndChoiceCommand(Game_Interpreter&, const EndChoiceArguments&) {}
+
+void ExecLoopCommand(Game_Interpreter&, const LoopArguments&) {}
+
+void ExecRepeatCommand(Game_Interpreter& interpreter, const RepeatArguments& repeat) {
+    interpreter.branchState[repeat.command.indent] = repeat.times;
+    if (repeat.times < 1) GoBehindPartner(interpreter, repeat.command);
+}
+
+void ExecEndLoopCommand(Game_Interpreter& interpreter, const EndLoopArguments& end) {
+    if (interpreter.commands[end.command.partner].code == EventCommandCode::Repeat) {
+        int32_t& roundsLeft = interpreter.branchState[end.command.indent];
+        if (roundsLeft <= 1) return;
+        --roundsLeft;
+    }
+    GoBehindPartner(interpreter, end.command);
+}
+
+void ExecBreakCommand(Game_Interpreter& interpreter, const BreakArguments& leave) {
+    GoBehindPartner(interpreter, interpreter.commands[leave.command.partner]);
+}
+
+void ExecContinueCommand(Game_Interpreter& interpreter, const ContinueArguments& next) {
+    interpreter.position.line = interpreter.commands[next.command.partner].partner;
+}
+
+void ExecLabelCommand(Game_Interpreter&, const LabelArguments&) {}
+
+void ExecJumpCommand(Game_Interpreter& interpreter, const JumpArguments& jump) {
+    const int known = jump.command.partner;
+    const int label = known >= 0 ? known : interpreter.commands.FindLabel(ExpandName(jump.label));
+    if (label >= 0) interpreter.position.line = label + 1;
+}
+
+void ExecWaitCommand(Game_Interpreter& interpreter, const WaitArguments& wait) { interpreter.WaitFrames(wait.frames); }
+
+void ExecEndEventCommand(Game_Interpreter& interpreter, const EndEventArguments&) { interpreter.EndList(); }
+
+void ExecAbortMainEventCommand(Game_Interpreter& interpreter, const AbortMainEventArguments&) {
+    mainInterpreter.abortRequested = !mainInterpreter.IsIdle();
+    if (&interpreter == &mainInterpreter) interpreter.WaitFrames(1);
+}

@@ -1,0 +1,154 @@
+#include "EventCommand.h"
+
+#include <algorithm>
+#include <map>
+
+#include "EventCommandCode.h"
+#include "SaveDataStream.h"
+
+namespace {
+
+using Kind = CommandLayout::Kind;
+
+enum class Block { None, Condition, Choice, Loop };
+enum class Role { Plain, Opens, Divides, Closes };
+struct Nesting {
+    Role role = Role::Plain;
+    Block block = Block::None;
+};
+
+// By row.
+constexpr Nesting nestings[] = {
+#define COMMAND(name, code, arguments) {arguments},
+#define OPENS(block) Role::Opens, Block::block
+#define DIVIDES(block) Role::Divides, Block::block
+#define CLOSES(block) Role::Closes, Block::block
+#include "layouts/All.inc"
+};
+
+// A code that stands twice in the table doesn't compile.
+std::optional<uint16_t> RowOf(EventCommandCode code) {
+    enum Row : uint16_t {
+#define COMMAND(name, ...) name,
+#include "layouts/All.inc"
+    };
+    switch (code) {
+#define COMMAND(name, ...)       \
+    case EventCommandCode::name: \
+        return Row::name;
+#include "layouts/All.inc"
+    }
+    return std::nullopt;
+}
+
+bool FitsLayout(EventCommand& command) {
+    const auto row = RowOf(command.code);
+    if (!row) return false;
+    command.row = *row;
+    const CommandLayout& layout = CommandLayouts()[*row];
+    return std::ssize(command.numbers) >= layout.Count(Kind::Number) + layout.Count(Kind::Value) &&
+           std::ssize(command.texts) >= layout.Count(Kind::Text);
+}
+
+// Follows the blocks of a list line by line and gives their lines their partners.
+class BlockMatcher {
+public:
+    explicit BlockMatcher(std::vector<EventCommand>& lines) : lines_(lines) {}
+
+    bool MatchAll() {
+        for (int line = 0; line < std::ssize(lines_); ++line) {
+            if (!Match(line)) return false;
+        }
+        return open_.empty();
+    }
+
+private:
+    struct OpenBlock {
+        Block block;
+        int start, lastDivision;
+    };
+
+    bool Match(int line) {
+        EventCommand& command = lines_[line];
+        const auto [role, block] = nestings[command.row];
+        command.partner = -1;
+        if (role == Role::Divides || role == Role::Closes) return Continue(line, role, block);
+        if (command.indent != open_.size() || command.indent >= indentLevels) return false;
+        if (role == Role::Opens) open_.push_back({block, line, line});
+        const bool leavesRound = command.code == EventCommandCode::Break || command.code == EventCommandCode::Continue;
+        return !leavesRound || JoinLoop(command);
+    }
+
+    bool Continue(int line, Role role, Block block) {
+        if (open_.empty() || open_.back().block != block || lines_[line].indent != open_.size() - 1) return false;
+        OpenBlock& open = open_.back();
+        const bool secondElse = role == Role::Divides && block == Block::Condition && open.lastDivision != open.start;
+        if (secondElse) return false;
+        lines_[open.lastDivision].partner = line;
+        open.lastDivision = line;
+        if (role == Role::Closes) {
+            lines_[line].partner = open.start;
+            open_.pop_back();
+        }
+        return true;
+    }
+
+    bool JoinLoop(EventCommand& command) const {
+        const auto loop = std::ranges::find(open_.rbegin(), open_.rend(), Block::Loop, &OpenBlock::block);
+        if (loop == open_.rend()) return false;
+        command.partner = loop->start;
+        return true;
+    }
+
+    std::vector<EventCommand>& lines_;
+    std::vector<OpenBlock> open_;
+};
+
+// A jump whose label has no control code needs no search when it runs.
+void MatchLabels(std::vector<EventCommand>& lines) {
+    std::map<std::string_view, int> labels;
+    for (int line = 0; line < std::ssize(lines); ++line) {
+        if (lines[line].code == EventCommandCode::Label) labels.emplace(lines[line].texts[0], line);
+    }
+    for (EventCommand& command : lines) {
+        if (command.code != EventCommandCode::Jump || command.texts[0].find('\\') != std::string::npos) continue;
+        if (const auto label = labels.find(command.texts[0]); label != labels.end()) command.partner = label->second;
+    }
+}
+
+void LineFields(SaveDataStream& stream, EventCommand& command) {
+    stream.Int32(command.code);
+    stream.Byte(command.indent);
+    stream.Int32List(command.numbers);
+    stream.Text32List(command.texts);
+    bool hasRoute = command.route != MoveRouteData{};
+    stream.Byte(hasRoute);
+    if (hasRoute) Fields(stream, command.route);
+}
+
+}  // namespace
+
+std::optional<EventCommandList> EventCommandList::Decode(std::vector<EventCommand> lines) {
+    if (!std::ranges::all_of(lines, FitsLayout) || !BlockMatcher(lines).MatchAll()) return std::nullopt;
+    MatchLabels(lines);
+    EventCommandList list;
+    list.owner_ = std::make_shared<const std::vector<EventCommand>>(std::move(lines));
+    list.lines_ = *list.owner_;
+    return list;
+}
+
+int EventCommandList::FindLabel(std::string_view name) const {
+    const auto label = std::ranges::find_if(lines_, [name](const EventCommand& command) {
+        return command.code == EventCommandCode::Label && command.texts[0] == name;
+    });
+    return label == lines_.end() ? -1 : static_cast<int>(label - lines_.begin());
+}
+
+void Fields(SaveDataStream& stream, EventCommandList& list) {
+    std::vector<EventCommand> lines;
+    if (!stream.IsReading()) lines.assign(list.begin(), list.end());
+    stream.List32(lines, [&stream](EventCommand& command) { LineFields(stream, command); });
+    if (!stream.IsReading() || !stream.Good()) return;
+    const auto decoded = EventCommandList::Decode(std::move(lines));
+    if (stream.Require(decoded.has_value())) list = *decoded;
+}

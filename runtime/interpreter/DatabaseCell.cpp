@@ -1,0 +1,43 @@
+#include "DatabaseCell.h"
+
+#include "BuiltinText.h"
+#include "EventPosition.h"
+#include "Numbers.h"
+
+namespace {
+
+const DbItem* FindItem(const DatabaseCell& cell) {
+    const DbType* type = FindDbType(GetDatabase(cell.database), cell.type);
+    return type && HasIndex(type->items, cell.item) ? &type->items[cell.item] : nullptr;
+}
+
+void Report(const DatabaseCell& cell, const std::string& fault) {
+    constexpr const char16_t* names[] = {u"ユーザDB", u"可変DB", u"システムDB"};
+    const int items = std::max(GetDbItemCount(GetDatabase(cell.database), cell.type), 0);
+    ReportEventError(fault, FormatBuiltinText(u"【%s】タイプ %d データ番号%d 項目%d(Max%d種)",
+                                              GetBuiltinText(names[static_cast<int>(cell.database)]), cell.type,
+                                              cell.data, cell.item, items));
+}
+
+}  // namespace
+
+bool DatabaseCell::HoldsString() const {
+    const DbItem* definition = FindItem(*this);
+    return definition && std::holds_alternative<std::string>(definition->initial);
+}
+
+void DatabaseCell::Write(DbValue value) const {
+    Game_Database& target = GetDatabase(database);
+    const DbItem* definition = FindItem(*this);
+    if (data < 0) return Report(*this, FormatBuiltinText(u"DB操作：データ番号がマイナスです！ => データ %d", data));
+    if (definition && definition->initial.index() != value.index()) {
+        return Report(*this, GetBuiltinText(
+                                 HoldsString() ? u"DB書込 ERROR2：文字列を格納すべき場所に変数を代入しようとしました"
+                                               : u"DB書込 ERROR1：変数を格納すべき場所に文字列を代入しようとしました"));
+    }
+    const bool grows = definition && database == DatabaseKind::Changeable && data < DbType::mostRows;
+    if (grows && data >= GetDbDataCount(target, type)) ResizeDbType(target, type, data + 1);
+    DbValue* cell = FindDbCell(target, type, data, item);
+    if (!cell) return Report(*this, GetBuiltinText(u"エラー：存在しない内容番号を読みに行っています"));
+    *cell = std::move(value);
+}

@@ -1,0 +1,227 @@
+#include "Game_Variables.h"
+
+#include "BasicGameData.h"
+#include "BuiltinText.h"
+#include "CommonEventData.h"
+#include "DatabaseCell.h"
+#include "InterpreterClients.h"
+#include "RandomSource.h"
+#include "SaveDataStream.h"
+#include "Strings.h"
+#include "VariableAddress.h"
+
+Game_Variables gameVariables;
+bool variablesChanged = false;
+
+namespace {
+
+using Range = VariableAddress::Range;
+
+template <class Element>
+Element& Grown(std::vector<Element>& list, int32_t index) {
+    if (!HasIndex(list, index)) list.resize(index + 1);
+    return list[index];
+}
+
+DatabaseCell CellAt(const VariableAddress& at) { return {at.database, at.type, at.holder, at.slot}; }
+
+std::pair<int32_t, int32_t> EventAt(const VariableAddress& at, int32_t mapOverride = -1) {
+    const int32_t named = mapOverride >= 0 ? mapOverride : at.mapId;
+    return {named >= 0 ? named : gameVariables.currentMap, at.holder};
+}
+
+bool GameHasNumber(const VariableAddress& at) { return at.slot < basicGameData.variableCounts[at.holder]; }
+bool GameHasString(const VariableAddress& at) { return at.slot < basicGameData.stringVariableCount; }
+
+// Nothing where the address names no number.
+std::optional<int32_t> ReadNumber(const VariableAddress& at, int32_t mapOverride) {
+    switch (at.range) {
+        case Range::EventSelf: {
+            const auto self = gameVariables.eventSelves.find(EventAt(at, mapOverride));
+            return self == gameVariables.eventSelves.end() ? 0 : self->second[at.slot];
+        }
+        case Range::CommonNumber:
+            return Grown(gameVariables.commonSelves, at.holder).numbers[at.slot];
+        case Range::Number:
+            if (!GameHasNumber(at)) return std::nullopt;
+            return Grown(gameVariables.numbers[at.holder], at.slot);
+        case Range::Random:
+            return RandomSource() % (at.slot + 1);
+        case Range::System:
+            return ReadSystemVariable(at.slot);
+        case Range::CharacterItem:
+            return ReadCharacterItem(at.holder, at.slot);
+        case Range::Database:
+            return GetDbNumber(GetDatabase(at.database), at.type, at.holder, at.slot);
+        default:
+            return std::nullopt;
+    }
+}
+
+// False where the address takes no number.
+bool WriteNumber(const VariableAddress& at, int32_t value) {
+    switch (at.range) {
+        case Range::EventSelf:
+            gameVariables.eventSelves[EventAt(at)][at.slot] = value;
+            return true;
+        case Range::CommonNumber:
+            Grown(gameVariables.commonSelves, at.holder).numbers[at.slot] = value;
+            return true;
+        case Range::Number:
+            if (!GameHasNumber(at)) return false;
+            Grown(gameVariables.numbers[at.holder], at.slot) = value;
+            return true;
+        case Range::System:
+            WriteSystemVariable(at.slot, value);
+            return true;
+        case Range::CharacterItem:
+            return WriteCharacterItem(at.holder, at.slot, value);
+        case Range::Database:
+            CellAt(at).Write(value);
+            return true;
+        default:
+            return false;
+    }
+}
+
+bool WriteString(const VariableAddress& at, const std::string& text) {
+    switch (at.range) {
+        case Range::CommonString:
+            Grown(gameVariables.commonSelves, at.holder).strings[at.slot] = text;
+            return true;
+        case Range::String:
+            if (!GameHasString(at)) return false;
+            Grown(gameVariables.strings, at.slot) = text;
+            return true;
+        case Range::SystemString:
+            WriteStringSystemVariable(at.slot, text);
+            return true;
+        case Range::CharacterImage:
+            return WriteCharacterGraphic(at.holder, text);
+        case Range::Database:
+            CellAt(at).Write(text);
+            return true;
+        default:
+            return false;
+    }
+}
+
+std::string TooFewVariables(const VariableAddress& at) {
+    const int needed = at.slot + 1;
+    if (at.holder == 0) {
+        return FormatBuiltinText(
+            u"エラー：以下の変数の保存領域が確保されていません、通常変数のサイズを%d個に増やしてください", needed);
+    }
+    return FormatBuiltinText(
+        u"エラー：以下の変数の保存領域が確保されていません、予備変数%dのサイズを%d個に増やしてください", at.holder,
+        needed);
+}
+
+void ReportUnreadable(int32_t id, const VariableAddress& at) {
+    std::string cause;
+    if (at.range == Range::Number) cause = TooFewVariables(at);
+    if (at.range == Range::OldCommonSelf) {
+        cause = GetBuiltinText(u"読込先IDが1500000～1600000[旧ｺﾓﾝｲﾍﾞﾝﾄｾﾙﾌ変数]です、読み込めません");
+    }
+    ReportEventError(cause, FormatBuiltinText(u"「変数」呼び出し時の呼び出しIDが不適切です => ID %d", id));
+}
+
+std::string WhyUnwritable(int32_t id, const VariableAddress& at) {
+    switch (at.range) {
+        case Range::Number:
+            return TooFewVariables(at);
+        case Range::NoEventSelf:
+            return FormatBuiltinText(
+                u"マップEvのセルフ変数に格納しようとしましたが、呼出元マップEvがありませんでした => %d", id);
+        case Range::OldCommonSelf:
+            return GetBuiltinText(u"格納先IDが1500000～1600000[旧ｺﾓﾝｲﾍﾞﾝﾄｾﾙﾌ変数指定]です､格納できません");
+        case Range::CommonString:
+            return GetBuiltinText(u"整数をコモンセルフの文字列域に代入しようとしました");
+        default:
+            if (id >= variableId::first) return {};
+            return FormatBuiltinText(u"変数操作エラーD：999999以下の場所に格納しようとしました > %d", id);
+    }
+}
+
+void EventSelfFields(SaveDataStream& stream, Game_Variables& variables) {
+    using Entry = std::pair<std::pair<int32_t, int32_t>, Game_Variables::EventSelf>;
+    std::vector<Entry> entries(variables.eventSelves.begin(), variables.eventSelves.end());
+    stream.List32(entries, [&stream](Entry& entry) {
+        stream.Int32s(entry.first.first, entry.first.second);
+        stream.Int32Array(entry.second);
+    });
+    if (stream.IsReading()) variables.eventSelves = {entries.begin(), entries.end()};
+}
+
+// A save may come from a version of the game that had more variables.
+void KeepAtMost(auto& list, size_t count) { list.resize(std::min(list.size(), count)); }
+
+}  // namespace
+
+int32_t ReadAnyVariable(int32_t id, const EventPosition& owner) {
+    const int32_t mapOverride = id < variableId::userDatabase ? std::exchange(gameVariables.mapOverride, -1) : -1;
+    const VariableAddress at = DecodeVariableId(id, owner);
+    const std::optional<int32_t> value = ReadNumber(at, mapOverride);
+    if (!value) ReportUnreadable(id, at);
+    return value.value_or(0);
+}
+
+void WriteAnyVariable(int32_t id, int32_t value, const EventPosition& owner) {
+    variablesChanged = true;
+    const VariableAddress at = DecodeVariableId(id, owner);
+    if (WriteNumber(at, value)) return;
+    ReportEventError(WhyUnwritable(id, at),
+                     FormatBuiltinText(u"格納先 %d 代入値 %d  変数処理:エラー、代入できません", id, value));
+}
+
+bool IsStringVariable(int32_t id, const EventPosition& owner) {
+    const VariableAddress at = DecodeVariableId(id, owner);
+    return at.range == Range::CommonString || at.range == Range::String || at.range == Range::SystemString ||
+           at.range == Range::CharacterImage || (at.range == Range::Database && CellAt(at).HoldsString());
+}
+
+std::string ReadStringVariable(int32_t id, const EventPosition& owner) {
+    const VariableAddress at = DecodeVariableId(id, owner);
+    std::optional<std::string> text;
+    if (at.range == Range::CommonString) {
+        text = Grown(gameVariables.commonSelves, at.holder).strings[at.slot];
+    } else if (at.range == Range::String && GameHasString(at)) {
+        text = Grown(gameVariables.strings, at.slot);
+    } else if (at.range == Range::SystemString) {
+        text = ReadStringSystemVariable(at.slot);
+    } else if (at.range == Range::CharacterImage) {
+        text = ReadCharacterGraphic(at.holder);
+    } else if (at.range == Range::Database && CellAt(at).HoldsString()) {
+        text = GetDbString(GetDatabase(at.database), at.type, at.holder, at.slot);
+    }
+    return text ? std::move(*text) : std::string(noString);
+}
+
+void WriteStringVariable(int32_t id, std::string text, const EventPosition& owner) {
+    constexpr size_t shownBytes = 60;
+    text.resize(CutToBytes(text, longestString).size());
+    const VariableAddress at = DecodeVariableId(id, owner);
+    if (WriteString(at, text)) return;
+    const bool commonNumber = at.range == Range::CommonNumber;
+    ReportEventError(
+        commonNumber ? GetBuiltinText(u"文字列をコモンセルフの整数域に代入しようとしました") : "",
+        FormatBuiltinText(
+            u"格納先 %d 代入値「%s」  文字列操作：「文字列」を格納すべき場所に「変数」を代入しようとしました", id,
+            std::string(CutToBytes(text, shownBytes))));
+}
+
+void Fields(SaveDataStream& stream, Game_Variables& variables) {
+    for (std::vector<int32_t>& bank : variables.numbers) stream.Int32List(bank);
+    stream.Text32List(variables.strings);
+    EventSelfFields(stream, variables);
+    stream.List32(variables.commonSelves, [&stream](Game_Variables::CommonSelf& self) {
+        stream.Int32Array(self.numbers);
+        for (std::string& text : self.strings) stream.Text32(text);
+    });
+    stream.Int32(variables.currentMap);
+    if (!stream.IsReading()) return;
+    for (int bank = 0; bank < variableId::banks; ++bank) {
+        KeepAtMost(variables.numbers[bank], basicGameData.variableCounts[bank]);
+    }
+    KeepAtMost(variables.strings, basicGameData.stringVariableCount);
+}
