@@ -188,6 +188,7 @@ std::string_view TakeOffAtLine(std::string_view text) {
 }  // namespace
 
 std::string ExpandControlCodes(const TextContext& context, std::string_view source, const ExpandOptions& options) {
+    const ErrorBoxLimit limit;
     if (options.atLine && source.starts_with('@')) source = TakeOffAtLine(source);
     const std::string wrapped = std::string(options.prefix).append(source).append(options.suffix);
     Expansion first(context);

@@ -16,7 +16,7 @@ namespace {
 constexpr double framesOfSpeed = 30;  // the time in which `speed` units are revealed
 constexpr double shownAtOnce = 1'000'000, mostShown = 50'000'000;
 
-constexpr int largestFontPixels = 128;
+constexpr int smallestFontSize = 2, largestFontPixels = 128;
 constexpr int firstVersionWithSmallFonts = 220;
 
 struct SizeSubstitute {
@@ -65,7 +65,7 @@ void PrepareTextObject(Game_TextObject& text) {
     text.widestLine = text.widestLinePixels = 0;
     text.missingImages.clear();
     text.drawFailureReported = false;
-    text.rubySize = std::clamp(gameSystem.rubySize, 1, largestFontPixels);
+    text.rubySize = std::clamp(gameSystem.rubySize, smallestFontSize, largestFontPixels);
 
     if (!text.instant) text.previousShownCount = 0;
     text.shownCount = text.instant ? shownAtOnce : 0;
@@ -85,7 +85,7 @@ TextSize MeasureText(Game_TextObject& text) {
 
 int ClampFontSize(int size) {
     const int largest = largestFontPixels / ScreenScale();
-    if (ScreenScale() == 2) return Substitute(std::clamp(size, 2, largest), substitutesWhenDoubled);
+    if (ScreenScale() == 2) return Substitute(std::clamp(size, smallestFontSize, largest), substitutesWhenDoubled);
     const int smallest = basicGameData.version >= firstVersionWithSmallFonts ? 4 : 7;
     return Substitute(std::clamp(size, smallest, largest), substitutes);
 }
