@@ -18,8 +18,7 @@ struct ArgumentReader {
 };
 
 std::string Expand(const std::string& text, bool valuesOnly) {
-    const EventPosition& event = runningEventPosition;
-    return ExpandControlCodes({event.eventId, event.commonEventId, event.mapId}, text, {.valuesOnly = valuesOnly});
+    return ExpandControlCodes(runningEventPosition, text, {.valuesOnly = valuesOnly});
 }
 
 }  // namespace

@@ -20,8 +20,7 @@ constexpr int leftKeyBit = 1 << 8, rightKeyBit = 1 << 9, forcedCloseBit = 1 << 1
 bool AreWindowsInUse() { return !screenState.windows.message.text.empty() || !screenState.windows.choice.text.empty(); }
 
 std::string ExpandMessage(const std::string& text) {
-    const EventPosition& event = runningEventPosition;
-    return ExpandControlCodes({event.eventId, event.commonEventId, event.mapId}, text,
+    return ExpandControlCodes(runningEventPosition, text,
                               {.atLine = true, .prefix = gameSystem.messagePrefix, .suffix = gameSystem.messageSuffix});
 }
 

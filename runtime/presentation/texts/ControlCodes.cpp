@@ -81,7 +81,7 @@ std::string StringAt(int64_t id) { return ReadStringVariable(ClampToInt(id)); }
 // One pass over a text. It works from the last code to the first, so the codes inside a bracket come before its own.
 class Expansion {
 public:
-    explicit Expansion(const TextContext& context) : context_(context) {}
+    explicit Expansion(const EventPosition& event) : event_(event) {}
 
     std::string Run(std::string_view text, bool valuesOnly) {
         const std::vector<ControlToken> tokens = ScanControlCodes(text, valuesOnly);
@@ -131,10 +131,10 @@ private:
             case Kind::String:
                 return StringAt(id::string + n);
             case Kind::Self:
-                gameVariables.mapOverride = context_.mapId;
-                return NumberAt(id::eventSelf + int64_t{context_.mapEventId} * id::selfSlots + n);
+                gameVariables.mapOverride = event_.mapId;
+                return NumberAt(id::eventSelf + int64_t{event_.eventId} * id::selfSlots + n);
             case Kind::CommonSelf: {
-                const int64_t slot = id::commonSelf + int64_t{context_.commonEventId} * id::commonSlots + n;
+                const int64_t slot = id::commonSelf + int64_t{event_.commonEventId} * id::commonSlots + n;
                 return id::IsCommonStringSlot(number) ? StringAt(slot) : NumberAt(slot);
             }
             case Kind::System:
@@ -171,7 +171,7 @@ private:
         return item ? GetDbString(database, type, *data, *item) : GetDbDataName(database, type, *data);
     }
 
-    const TextContext& context_;
+    const EventPosition& event_;
     Tail tail_;
     bool insertedDatabaseText_ = false;
 };
@@ -187,11 +187,11 @@ std::string_view TakeOffAtLine(std::string_view text) {
 
 }  // namespace
 
-std::string ExpandControlCodes(const TextContext& context, std::string_view source, const ExpandOptions& options) {
+std::string ExpandControlCodes(const EventPosition& event, std::string_view source, const ExpandOptions& options) {
     const ErrorBoxLimit limit;
     if (options.atLine && source.starts_with('@')) source = TakeOffAtLine(source);
     const std::string wrapped = std::string(options.prefix).append(source).append(options.suffix);
-    Expansion first(context);
+    Expansion first(event);
     std::string expanded = first.Run(wrapped, options.valuesOnly);
-    return first.InsertedDatabaseText() ? Expansion(context).Run(expanded, options.valuesOnly) : expanded;
+    return first.InsertedDatabaseText() ? Expansion(event).Run(expanded, options.valuesOnly) : expanded;
 }

@@ -5,16 +5,10 @@
 #include <vector>
 
 #include "Escapes.h"
+#include "EventPosition.h"
 
 // The control codes in an author's texts, as docs/texts.md lists them. Value codes are replaced by what they name,
 // display codes by escapes, which is what the text renderer reads.
-
-// Whose self variables a text names.
-struct TextContext {
-    int mapEventId = -1;
-    int commonEventId = -1;
-    int mapId = -1;  // of the map event; below 0 the current map
-};
 
 struct ExpandOptions {
     bool valuesOnly = false;  // display codes, backslashes and carriage returns stay as they are
@@ -22,8 +16,8 @@ struct ExpandOptions {
     std::string_view prefix = {}, suffix = {};  // put around the text, and expanded with it
 };
 
-// Faulty codes are reported in the error box, and the rest is still expanded.
-std::string ExpandControlCodes(const TextContext& context, std::string_view source, const ExpandOptions& options = {});
+// Self variables are those of `event`. Faulty codes are reported in the error box, and the rest is still expanded.
+std::string ExpandControlCodes(const EventPosition& event, std::string_view source, const ExpandOptions& options = {});
 
 // A code as it stands in a text.
 struct ControlToken {
