@@ -13,15 +13,13 @@ enum class SoundType { Bgm, Bgs, Se };
 inline constexpr int soundTypeCount = 3;
 
 inline constexpr int noSoundRow = -1;      // stops the sound
-inline constexpr int soundRowByFile = -3;  // in saves and map settings: the sound is named by a file
 inline constexpr int nothingToPlay = -10;  // from PlaySoundFile
 inline constexpr int allSoundChannels = -1;
 
 // The sounds of one type that are loaded.
 struct SoundList {
     std::map<int, int> handleById;  // by row
-    int regularRowCount = 0;        // the rows before the spare ones
-    int spareRowCursor = 0;         // the spare row that is written next
+    int spareRowCursor = 0;         // which of the spare rows is written next
 };
 
 // The music or the ambience: one sound that plays, and the one before it while that fades out.
@@ -60,8 +58,7 @@ struct Game_SoundManager {
     std::array<std::map<std::string, int>, 2> nameHandles;  // by file name: of both tracks, and of the effects
     SoundTrack bgm, bgs;
     std::vector<QueuedSoundEffect> seQueue;
-    std::vector<int> replacedSeHandles;  // of effects that lost their spare row while they played
-    int fileSoundVolume = 0;             // as given with the last sound that was named by a file
+    int fileSoundVolume = 0;  // as given with the last sound that was named by a file
 
     std::map<int, MidiRow> bgmRowIsMidi;  // the rows that name a MIDI file
     bool tablesPrepared = false;
@@ -110,12 +107,16 @@ void StopSoundEffects(int channel);
 // Ends a track's fade and gives it, with the next update, its `rowVolume` scaled by the player's setting. Called when
 // either of the two has changed.
 void RefreshTrackVolume(SoundType type);
-void SetTrackTempo(SoundType type, int tempo);
+void SetTrackTempo(SoundType type, int tempo);  // 0 and less: 100
+
+// In milliseconds of the track's current sound; -1 when it has none.
+int GetTrackPosition(SoundType type);
+int GetTrackLength(SoundType type);
 
 // Loads a regular row ahead of its use. False when that fails or the row is MIDI.
 bool LoadSoundFromDb(SoundType type, int row);
 bool UnloadSound(SoundType type, int row);  // false when the row isn't loaded or is a track's current sound
 void ReleaseSounds(bool all);               // all, or those that neither play nor wait to
 
-// Stops and forgets every sound, and takes the row counts and the MIDI files as they are now.
+// Stops and forgets every sound, so that files are read anew.
 void ResetSoundManager();

@@ -1,0 +1,93 @@
+// The queue of the sound effects: those that wait for their frame, and those that play.
+#include <algorithm>
+
+#include "QzGraphics.h"
+#include "QzSound.h"
+#include "ScreenMetrics.h"
+#include "SoundRows.h"
+
+namespace {
+
+constexpr int ownChannel = 0;
+constexpr int started = -1;
+
+// Further requests are dropped: nobody could tell them apart, and mixing them would bring the game to a halt.
+constexpr size_t maxQueuedEffects = 1024;
+
+// Takes the entries that `isOver` picks out of the queue, and gives them.
+template <class IsOver>
+std::vector<QueuedSoundEffect> TakeEffects(IsOver isOver) {
+    std::vector<QueuedSoundEffect> taken;
+    std::erase_if(soundManager.seQueue, [&](const QueuedSoundEffect& effect) {
+        if (!isOver(effect)) return false;
+        taken.push_back(effect);
+        return true;
+    });
+    return taken;
+}
+
+void StartDueEffects() {
+    auto& queue = soundManager.seQueue;
+    for (size_t next = 0; next < queue.size();) {
+        QueuedSoundEffect& effect = queue[next++];
+        if (effect.delay != 0) continue;
+        if (effect.stopRequest) {
+            StopSoundEffects(effect.channel);  // takes entries out, this one among them
+            next = 0;
+        } else {
+            qz::PlaySoundHandle(effect.handle, qz::SoundPlayType::Once);
+            effect.delay = started;
+        }
+    }
+}
+
+// The sound of a row goes when it has played; one that was only duplicated stays for the next time.
+void DropEndedEffects() {
+    const auto hasEnded = [](const QueuedSoundEffect& effect) {
+        return effect.delay == started && qz::CheckSoundHandlePlaying(effect.handle) != 1;
+    };
+    for (const QueuedSoundEffect& effect : TakeEffects(hasEnded)) {
+        if (effect.channel == ownChannel) {
+            UnloadSoundHandle(effect.handle);
+        } else {
+            qz::DeleteGraphHandle(effect.handle);
+        }
+    }
+}
+
+}  // namespace
+
+void QueueSoundEffect(int row, int delay, int channel) {
+    constexpr SoundType type = SoundType::Se;
+    if (gameSystem.seVolumePercent <= 0) return;
+    if (row == noSoundRow && delay <= 0) return StopSoundEffects(channel);
+    if (soundManager.seQueue.size() >= maxQueuedEffects) return;
+    QueuedSoundEffect effect{.delay = std::max(delay, 0), .channel = channel, .stopRequest = row == noSoundRow};
+    if (!effect.stopRequest) {
+        LoadSoundFromDb(type, row);
+        const int rowHandle = FindRowHandle(type, row);
+        effect.handle = channel == ownChannel ? rowHandle : qz::DuplicateSoundHandle(rowHandle);
+        if (effect.handle <= 0) return;
+        SetSoundVolume(effect.handle, std::max(ScaleBySetting(type, RowPercent(type, row, SoundItem::Volume)), 1));
+        SetSoundTempo(effect.handle, FindLoadedSound(rowHandle).baseFrequency, RowNumber(type, row, SoundItem::Tempo));
+    }
+    soundManager.seQueue.push_back(effect);
+}
+
+void StopSoundEffects(int channel) {
+    const auto isMeant = [&](const QueuedSoundEffect& effect) {
+        return channel == allSoundChannels || effect.channel == channel;
+    };
+    for (const QueuedSoundEffect& effect : TakeEffects(isMeant)) {
+        qz::StopSoundHandle(effect.handle);
+        if (effect.channel != ownChannel) qz::DeleteGraphHandle(effect.handle);
+    }
+}
+
+void UpdateSoundEffects() {
+    StartDueEffects();
+    DropEndedEffects();
+    for (QueuedSoundEffect& effect : soundManager.seQueue) {
+        if (effect.delay > 0) effect.delay = std::max(effect.delay - FrameUnit(), 0);
+    }
+}

@@ -1,0 +1,144 @@
+#include "SoundManager.h"
+
+#include "Game_Database.h"
+#include "MidiPlayer.h"
+#include "QzSound.h"
+#include "SoundRows.h"
+#include "Strings.h"
+
+Game_SoundManager soundManager;
+
+namespace {
+
+struct FileSound {
+    std::string name;
+    int volume = 0, tempo = 0, loopMs = 0;
+};
+
+// Nothing when the text has no name: one of a single byte before further lines counts as none.
+std::optional<FileSound> ReadFileSound(std::string_view source, FileSound sound) {
+    const std::string text = ReplaceAll(source, "\r", "");
+    size_t lineEnd = text.find('\n');
+    if (text.empty() || lineEnd < 2) return std::nullopt;
+    sound.name = text.substr(0, lineEnd);
+    for (int* value : {&sound.volume, &sound.tempo, &sound.loopMs}) {
+        if (lineEnd >= text.size() - 1) break;
+        const size_t lineStart = lineEnd + 1;
+        lineEnd = text.find('\n', lineStart);
+        *value = LeadingNumber(std::string_view(text).substr(lineStart, lineEnd - lineStart));
+        if (value == &sound.volume && lineEnd != text.npos) soundManager.fileSoundVolume = sound.volume;
+    }
+    return sound;
+}
+
+bool IsCurrentFile(SoundType type, const std::string& name) {
+    if (type == SoundType::Se) return false;
+    if (type == SoundType::Bgm && soundManager.currentBgmIsMidi) return name == gameSystem.bgmFileName;
+    const int handle = FindFileHandle(type, name);
+    return handle != 0 && handle == soundManager.Track(type).currentHandle;
+}
+
+// Only the spare row that was written last keeps its file name.
+void WriteSpareRow(SoundType type, int row, const FileSound& sound) {
+    const int dbType = SoundDbType(type);
+    const auto setName = [&](int where, const std::string& name) {
+        SetDbString(systemDatabase, dbType, where, static_cast<int>(SoundItem::FileName), name);
+    };
+    const auto setNumber = [&](SoundItem item, int value) {
+        SetDbNumber(systemDatabase, dbType, row, static_cast<int>(item), value);
+    };
+    if (GetDbDataCount(systemDatabase, dbType) <= row) ResizeDbType(systemDatabase, dbType, row + 1);
+    setName(row, sound.name);
+    setNumber(SoundItem::Volume, sound.volume);
+    setNumber(SoundItem::Tempo, sound.tempo);
+    if (type != SoundType::Se) setNumber(SoundItem::LoopPoint, sound.loopMs);
+
+    SoundList& list = soundManager.List(type);
+    list.handleById[row] = FindFileHandle(type, sound.name);
+    setName(RegularRowCount(type) + (list.spareRowCursor + spareSoundRows - 1) % spareSoundRows, "");
+    list.spareRowCursor = (list.spareRowCursor + 1) % spareSoundRows;
+}
+
+void RestartSavedTrack(SoundType type) {
+    const SoundFileParams params = Saved(type).params;
+    const std::string fileName = Saved(type).fileName;
+    int row = Saved(type).id;
+    Saved(type).id = noSoundRow;
+    if (row == Game_System::soundPlayedByFile)
+        row = PlaySoundFile(type, 0, params.loopPoint, params.volume, params.tempo, 0, fileName);
+    if (row < 0) return;
+    PlaySoundCommand(type, row);
+    // Events may have changed both since the sound began.
+    if (params.volume > 0) soundManager.Track(type).rowVolume = params.volume;
+    if (params.tempo > 0) SetTrackTempo(type, params.tempo);
+    RefreshTrackVolume(type);
+}
+
+}  // namespace
+
+void ReleaseSoundManager() {
+    StopSoundTracks();
+    qz::DeleteAllSoundHandles();
+    soundManager = {};
+}
+
+void RestartSoundManager() {
+    ReleaseSoundManager();
+    if (midiPlayer) midiPlayer->GGS4ClearList();
+}
+
+void ResetSoundManager() {
+    PlaySoundCommand(SoundType::Bgm, noSoundRow);
+    PlaySoundCommand(SoundType::Bgs, noSoundRow);
+    RestartSoundManager();
+}
+
+void UpdateSounds() {
+    UpdateTrack(SoundType::Bgm);
+    UpdateTrack(SoundType::Bgs);
+    UpdateSoundEffects();
+}
+
+void RestartSavedSoundTracks() {
+    StopSoundTracks();
+    RestartSavedTrack(SoundType::Bgm);
+    RestartSavedTrack(SoundType::Bgs);
+}
+
+void PlaySoundCommand(SoundType type, int id, int fade, int startMs, int channel) {
+    constexpr int noRowIn16Bits = 65535;
+    if (!IsSoundTypeOn(type)) {
+        // A save still knows the track, for a day when the setting is another.
+        if (type != SoundType::Se && id >= noSoundRow) Saved(type).id = id;
+        return;
+    }
+    const int row = id == noRowIn16Bits ? noSoundRow : id;
+    PrepareSoundTables();
+    type == SoundType::Se ? QueueSoundEffect(row, fade, channel) : PlayTrack(type, row, fade, startMs);
+}
+
+int PlaySoundFile(SoundType type, int fade, int loopMs, int volume, int tempo, int startMs, std::string_view text) {
+    if (text == "INITIALIZE") {
+        ResetSoundManager();
+        return nothingToPlay;
+    }
+    soundManager.fileSoundVolume = volume;
+    const auto sound = ReadFileSound(text, {.volume = volume, .tempo = tempo, .loopMs = loopMs});
+    if (!sound) return noSoundRow;
+    if (startMs != 0) {
+        DeleteSound(FindFileHandle(SoundType::Bgm, sound->name));
+        DeleteSound(FindFileHandle(SoundType::Se, sound->name));
+    }
+    if (IsCurrentFile(type, sound->name)) {
+        AdjustTrack(type, fade, sound->volume, sound->tempo, startMs);
+        return nothingToPlay;
+    }
+    const int row = RegularRowCount(type) + soundManager.List(type).spareRowCursor;
+    LoadSoundFile(type, row, sound->name);
+    WriteSpareRow(type, row, *sound);
+    return row;
+}
+
+void PlaySystemSound(int id) {
+    if (id >= 0 && !RowFileName(SoundType::Se, id).empty()) PlaySoundCommand(SoundType::Se, id);
+}
