@@ -1,8 +1,24 @@
 #pragma once
 
+#include <array>
+#include <optional>
+
 #include "GraphicCache.h"
+#include "QzGraphFilter.h"
+
+struct ScreenFilterSet;
 
 // The filters of Game_System. While they are on, a frame is drawn on a screen of their own.
+
+// Both switch the filters on, and go from what `set` shows now to the new values over so many frames.
+void StartHsbFilter(ScreenFilterSet& set, const std::array<int, 3>& hsb, bool sameHue, int frames);
+void StartBlurFilter(ScreenFilterSet& set, int blur, int frames);
+
+void RemoveScreenFilters();
+
+// What is done to the picture in this frame, if anything.
+std::optional<qz::HsbFilter> CurrentHsbFilter(const ScreenFilterSet& set);
+std::optional<qz::GaussFilter> CurrentBlurFilter(const ScreenFilterSet& set);
 
 enum class FilterPass {
     Begin = 0,     // before anything is drawn: chooses the draw target

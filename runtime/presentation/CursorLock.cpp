@@ -1,0 +1,21 @@
+// Keeping the mouse cursor inside the window.
+
+#include "Game_ScreenState.h"
+#include "IniSettings.h"
+#include "QzWindow.h"
+#include "ScreenMetrics.h"
+#include "user.h"
+
+void ClipCursorToWindow(int lock) {
+    if (lock != -1) screenState.cursorLock = lock > 0;
+    if (!iniSettings.windowed || !screenState.cursorLock || !screenState.cursorLockAllowed) {
+        win::ClipCursor(nullptr);
+        return;
+    }
+    POINT origin{};
+    win::ClientToScreen(qz::GetMainWindowHandle(), &origin);
+    const double scale = qz::GetWindowScale();
+    const RECT area{origin.x, origin.y, static_cast<int>(origin.x + ScreenWidth() * scale),
+                    static_cast<int>(origin.y + ScreenHeight() * scale)};
+    win::ClipCursor(&area);
+}

@@ -1,0 +1,41 @@
+#include "Game_System.h"
+
+#include <algorithm>
+
+#include "BasicGameData.h"
+#include "IniSettings.h"
+#include "ScreenMetrics.h"
+
+void SetFrameSkip(int level) {
+    gameSystem.frameSkip = iniSettings.frameSkip = std::clamp(level, 0, 2);
+    gameSystem.drawRate = 1.0f / static_cast<float>(1 << gameSystem.frameSkip);
+}
+
+void ResetSystemDefaults() {
+    constexpr int firstVersionWithChoiceMargins = 230, noChoiceMargin = -999;
+    const Game_System fresh;
+    Game_System& system = gameSystem;
+
+    system.fontSize = GameWidth() < 640 ? 12 : GameWidth() < 800 ? 22 : 28;
+    system.rubySize = GameWidth() < 640 ? 5 : 10;
+    const auto tenthsOfATile = [](int tenths) { return static_cast<int16_t>(TileSize() * tenths / 10); };
+    system.keyWaitCursorX = tenthsOfATile(100);
+    system.keyWaitCursorY = tenthsOfATile(43);
+    system.textInputX = tenthsOfATile(47);
+    system.textInputY = tenthsOfATile(125);
+    system.choiceMarginX = system.choiceMarginY =
+        basicGameData.version < firstVersionWithChoiceMargins ? noChoiceMargin : fresh.choiceMarginX / ScreenScale();
+    SetFrameSkip(iniSettings.frameSkip);
+
+    for (int Game_System::*setting :
+         {&Game_System::frameCount, &Game_System::bgmVolumePercent, &Game_System::bgsVolumePercent,
+          &Game_System::seVolumePercent, &Game_System::spriteOffsetY, &Game_System::sharpPictures,
+          &Game_System::fontThickness, &Game_System::smoothMapZoom, &Game_System::diagonalSpeedX,
+          &Game_System::diagonalSpeedY, &Game_System::filterOn, &Game_System::uiLanguage}) {
+        system.*setting = fresh.*setting;
+    }
+    system.mapFilter = system.screenFilter = {};
+    system.reservedText.clear();
+    system.fontNames = {};
+    system.fontFlags = {};
+}

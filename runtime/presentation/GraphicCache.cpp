@@ -1,0 +1,161 @@
+#include "GraphicCache.h"
+
+#include <algorithm>
+#include <deque>
+#include <map>
+
+#include "BuiltinText.h"
+#include "ErrorReport.h"
+#include "EventLocation.h"
+#include "GameFolder.h"
+#include "Numbers.h"
+#include "QzGraphics.h"
+#include "RunState.h"
+#include "Strings.h"
+
+namespace {
+
+struct Game_GraphicCache {
+    std::map<std::string, int> entryByName;
+    std::deque<CachedGraphic> entries;
+    int generation = 0;
+} cache;
+
+CachedGraphic WholeImage(int graph) {
+    CachedGraphic graphic{.graphs = {graph}};
+    qz::QueryGraphSize(graph, &graphic.width, &graphic.height);
+    return graphic;
+}
+
+CachedGraphic Divide(CachedGraphic graphic, CellGrid grid) {
+    graphic.columns = grid.columns;
+    graphic.rows = grid.rows;
+    if (grid.columns < 1 || grid.rows < 1) return graphic;
+    const int width = graphic.width / grid.columns, height = graphic.height / grid.rows;
+    if (width == 0 || height == 0) return graphic;
+    for (int row = 0; row < grid.rows; ++row) {
+        for (int column = 0; column < grid.columns; ++column) {
+            graphic.graphs.push_back(
+                qz::CreateDerivedGraph(column * width, row * height, width, height, graphic.Graph()));
+        }
+    }
+    return graphic;
+}
+
+// The graph of an image that is to be cached; -1 after the failure has been reported.
+int ReadGraph(const std::string& name) {
+    const auto path = ResolveDataFile(name);
+    if (!path) return -1;
+    const auto file = ReadDataFile(name);
+    if (!file) {
+        ShowErrorBox(GetBuiltinText(u"■LoadGraphic error:以下のファイルが見つかりません"),
+                     FormatBuiltinText(u"■エラー:「%s」が見つかりません\n", *path),
+                     GetBuiltinText(u"ファイル読み込みエラー　※このままプレイを続行すると強制終了の恐れがあります"));
+        return -1;
+    }
+    const int graph = qz::CreateGraphFromImageInMemory(*file);
+    if (graph >= 0) return graph;
+    if (IsMovieFileName(name)) {
+        ShowErrorBox(GetBuiltinText(u"■LoadGraphic error:動画ファイルは読み込めません"), name);
+    } else {
+        ShowErrorBox(GetBuiltinText(u"【アクセスエラー】ファイルにアクセスできませんでした。 "),
+                     GetBuiltinText(u"WindowsVistaの場合「管理者として実行」でゲームを起動することで問題が解消されます。"),
+                     name);
+    }
+    return -1;
+}
+
+bool LoadEntry(const std::string& name, const auto& gridOfImage) {
+    if (name.empty() || cache.entryByName.contains(name)) return true;
+    const int graph = ReadGraph(name);
+    if (graph < 0) return false;
+    const CachedGraphic whole = WholeImage(graph);
+    cache.entryByName.emplace(name, static_cast<int>(cache.entries.size()));
+    cache.entries.push_back(Divide(whole, gridOfImage(whole)));
+    return true;
+}
+
+}  // namespace
+
+bool LoadGraphic(const std::string& name, CellGrid grid) {
+    return LoadEntry(name, [grid](const CachedGraphic&) { return grid; });
+}
+
+bool LoadGraphic(const std::string& name, CellSize size) {
+    return LoadEntry(name, [size](const CachedGraphic& image) {
+        return CellGrid{image.width / std::max(size.width, 1), image.height / std::max(size.height, 1)};
+    });
+}
+
+int FindCachedGraphic(const std::string& name) {
+    const auto found = cache.entryByName.find(name);
+    return found == cache.entryByName.end() ? noGraphicEntry : found->second;
+}
+
+const CachedGraphic& CachedGraphicAt(int entry) {
+    static const CachedGraphic nothing;
+    return HasIndex(cache.entries, entry) ? cache.entries[entry] : nothing;
+}
+
+void DeleteAllCachedGraphics() {
+    for (const CachedGraphic& graphic : cache.entries) {
+        for (int graph : graphic.graphs) qz::DeleteGraphHandle(graph);
+    }
+    cache.entries.clear();
+    cache.entryByName.clear();
+    ++cache.generation;
+}
+
+int GraphicCacheGeneration() { return cache.generation; }
+
+bool ReLoadGraphic(GraphicsReload reason) {
+    if (reason == GraphicsReload::ModeChanged) {
+        for (CachedGraphic& graphic : cache.entries) graphic.graphs.clear();
+    }
+    for (const auto& [name, entry] : cache.entryByName) {
+        const auto file = ReadDataFile(name);
+        if (!file) {
+            ShowErrorBox(
+                FormatBuiltinText(u"■ReLoadGraphic error:ファイル %s が見つかりません\n%s", DataPath() + name, name),
+                GetBuiltinText(u"ファイル読み込みエラー"));
+            return false;
+        }
+        CachedGraphic& graphic = cache.entries[entry];
+        if (graphic.Graph() >= 0) {
+            qz::RecreateGraphFromImageInMemory(*file, graphic.Graph());
+        } else {
+            graphic = Divide(WholeImage(qz::CreateGraphFromImageInMemory(*file)), {graphic.columns, graphic.rows});
+        }
+    }
+    return true;
+}
+
+int LoadDividedGraphic(const std::string& name, CellGrid grid, std::vector<int>* cells, bool quiet) {
+    if (name.empty()) return -1;
+    const auto path = ResolveDataFile(name);
+    if (!path) return -1;
+    if (!DataFileExists(name)) {
+        if (!quiet) {
+            ShowErrorBox(FormatBuiltinText(u"■ファイル %s (分割 %d,%d)が見つかりません\n", *path, grid.columns, grid.rows),
+                         GetBuiltinText(u"ファイル読み込みエラー"));
+        }
+        return -1;
+    }
+    // In test play the author goes on editing the files, so the library mustn't come back to them.
+    const int graph = TestPlayMode() ? qz::CreateGraphFromImageInMemory(ReadDataFile(name).value_or(FileBytes()))
+                                     : qz::LoadGraphFile(path->c_str());
+    if (graph < 0) {
+        ShowErrorBox(FormatBuiltinText(u"【ERROR】 ファイル[ %s ]が正常に読み込めませんでした。", name), {},
+                     FormatEventLocation());
+        return -1;
+    }
+    if (cells && (grid.columns > 1 || grid.rows > 1)) *cells = Divide(WholeImage(graph), grid).graphs;
+    return graph;
+}
+
+bool IsMovieFileName(std::string_view name) {
+    constexpr size_t endingSize = 4;
+    if (name.size() < endingSize) return false;
+    const std::string ending = AsciiLowerCase(name.substr(name.size() - endingSize));
+    return ending == ".avi" || ending == ".mp4" || ending == ".mpg" || ending == ".ogv";
+}

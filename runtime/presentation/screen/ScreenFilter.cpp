@@ -1,0 +1,118 @@
+#include "ScreenFilter.h"
+
+#include <algorithm>
+
+#include "Game_System.h"
+#include "Numbers.h"
+#include "QzGraphics.h"
+#include "ScreenMetrics.h"
+
+namespace {
+
+constexpr int turn = 360, strengthOfABlur = 100, strongestNarrowBlur = 800, strongestChangingBlur = 1600;
+
+int filterScreen = -1;
+
+bool FiltersAreOn() { return gameSystem.filterOn == 1; }
+
+int Between(int target, int origin, int counter, int length) {
+    return ClampToInt(target + (int64_t{origin} - target) * counter / std::max(length, 1));
+}
+
+// By whole turns into 0 to 360 or into -180 to 180, whichever the mode takes.
+int WrappedHue(int hue, bool sameHue) {
+    const int least = sameHue ? 0 : -turn / 2, most = least + turn;
+    if (hue < least) return least + FloorRemainder(int64_t{hue} - least, turn);
+    if (hue > most) return most - FloorRemainder(int64_t{most} - hue, turn);
+    return hue;
+}
+
+std::array<int, 3> CurrentHsb(const ScreenFilterSet& set) {
+    std::array<int, 3> hsb = set.hsbTarget;
+    if (set.hsbCounter == set.hsbLength) return hsb;
+    for (size_t part = 0; part < hsb.size(); ++part) {
+        hsb[part] = Between(set.hsbTarget[part], set.hsbOrigin[part], set.hsbCounter, set.hsbLength);
+    }
+    return hsb;
+}
+
+// The filters count frames as they come, whatever the frame rate.
+int StepsFor(int frames) { return std::max(frames, 0) / FrameUnit(); }
+
+void RunFilters(const ScreenFilterSet& set) {
+    if (const auto hsb = CurrentHsbFilter(set)) qz::ApplyGraphFilter(filterScreen, *hsb);
+    if (const auto blur = CurrentBlurFilter(set)) qz::ApplyGraphFilter(filterScreen, *blur);
+}
+
+}  // namespace
+
+void StartHsbFilter(ScreenFilterSet& set, const std::array<int, 3>& hsb, bool sameHue, int frames) {
+    gameSystem.filterOn = 1;
+    if (set.hsbCounter <= 0 || set.hsbCounter != set.hsbLength) set.hsbOrigin = CurrentHsb(set);
+    set.hueMode = sameHue;
+    set.hsbTarget = {hsb[0], std::clamp(hsb[1], -255, 255), std::clamp(hsb[2], -255, 255)};
+    set.hsbCounter = set.hsbLength = StepsFor(frames);
+}
+
+void StartBlurFilter(ScreenFilterSet& set, int blur, int frames) {
+    gameSystem.filterOn = 1;
+    set.blurOrigin = Between(set.blurTarget, set.blurOrigin, set.blurCounter, set.blurLength);
+    set.blurTarget = std::clamp(blur, 0, strongestChangingBlur / strengthOfABlur);
+    set.blurCounter = set.blurLength = StepsFor(frames);
+}
+
+void RemoveScreenFilters() {
+    gameSystem.filterOn = 0;
+    gameSystem.mapFilter = gameSystem.screenFilter = {};
+}
+
+std::optional<qz::HsbFilter> CurrentHsbFilter(const ScreenFilterSet& set) {
+    const bool sameHue = set.hueMode == 1, waitsForFirstStep = set.hsbCounter > 0 && set.hsbCounter == set.hsbLength;
+    const auto hsb = CurrentHsb(set);
+    if (!sameHue && (waitsForFirstStep || hsb == std::array<int, 3>{})) return {};
+    return qz::HsbFilter{sameHue, WrappedHue(hsb[0], sameHue), hsb[1], hsb[2]};
+}
+
+std::optional<qz::GaussFilter> CurrentBlurFilter(const ScreenFilterSet& set) {
+    const auto strengthOf = [](int blur) { return ClampToInt(int64_t{blur} * strengthOfABlur); };
+    int strength = 0;
+    if (set.blurCounter != set.blurLength) {
+        strength = std::min(Between(strengthOf(set.blurTarget), strengthOf(set.blurOrigin), set.blurCounter, set.blurLength),
+                            strongestChangingBlur);
+    } else if (set.blurCounter <= 0) {
+        strength = strengthOf(set.blurTarget);
+    }
+    if (strength <= 0) return {};
+    return qz::GaussFilter{strength <= strongestNarrowBlur ? 8 : 16, strength};
+}
+
+void ApplyScreenFilter(FilterPass pass) {
+    if (pass == FilterPass::Begin) {
+        if (FiltersAreOn()) CreateFilterScreen();
+        qz::SelectDrawTarget(FiltersAreOn() && filterScreen >= 0 ? filterScreen : qz::backScreen);
+        return;
+    }
+    if (!FiltersAreOn()) return;
+    RunFilters(pass == FilterPass::MapLayer ? gameSystem.mapFilter : gameSystem.screenFilter);
+    if (pass != FilterPass::Screen) return;
+    qz::SelectDrawTarget(qz::backScreen);
+    qz::ChangeDrawBlendMode(qz::BlendMode::None, 255);
+    qz::SetBrightColor(255, 255, 255);
+    qz::DrawGraphAt(0, 0, filterScreen, false);
+}
+
+void UpdateScreenFilters() {
+    if (!FiltersAreOn()) return;
+    for (ScreenFilterSet* set : {&gameSystem.mapFilter, &gameSystem.screenFilter}) {
+        for (int* counter : {&set->hsbCounter, &set->blurCounter}) *counter = std::max(*counter, 1) - 1;
+    }
+}
+
+void CreateFilterScreen() {
+    if (filterScreen < 0) filterScreen = qz::CreateRenderTargetGraph(ScreenWidth(), ScreenHeight(), false);
+}
+
+void ReleaseFilterScreen(GraphicsReload reason) {
+    if (filterScreen >= 0 && reason != GraphicsReload::ModeChanged) qz::DeleteGraphHandle(filterScreen);
+    filterScreen = -1;
+}

@@ -1,0 +1,80 @@
+#include "ScreenTone.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "Game_System.h"
+#include "QzGraphics.h"
+#include "ScreenCapture.h"
+#include "ScreenFilter.h"
+#include "ScreenMetrics.h"
+
+namespace {
+
+constexpr int full = 255;
+
+ScreenColor Limited(const std::array<int, 3>& color, int least) {
+    const auto limited = [least](int part) { return static_cast<int16_t>(std::clamp(part, least, full)); };
+    return {limited(color[0]), limited(color[1]), limited(color[2])};
+}
+
+// One more than the frames, so that a change without any still takes its one step.
+int16_t CounterFor(int frames) {
+    return static_cast<int16_t>(std::clamp(frames, 0, std::numeric_limits<int16_t>::max() - 1) + 1);
+}
+
+void FillScreen(const ScreenColor& color) {
+    const auto [red, green, blue] = Limited({color[0], color[1], color[2]}, 0);
+    qz::DrawRectangle(0, 0, ScreenWidth(), ScreenHeight(), qz::PackScreenColor(red, green, blue), true);
+}
+
+void StepTone(Game_System& system) {
+    if (system.toneCounter < 0) return;
+    for (size_t part = 0; part < system.toneCurrent.size(); ++part) {
+        const int64_t way = system.toneOrigin[part] - system.toneTarget[part];
+        const int64_t left = way * system.toneCounter / std::max<int>(system.toneLength, 1);
+        system.toneCurrent[part] = static_cast<int16_t>(system.toneTarget[part] + left);
+    }
+    system.toneCounter = system.toneCounter == 0 ? -1 : std::max(system.toneCounter - FrameUnit(), 0);
+}
+
+}  // namespace
+
+void StartScreenTone(const std::array<int, 3>& target, int frames) {
+    gameSystem.toneOrigin = gameSystem.toneCurrent;
+    gameSystem.toneTarget = Limited(target, -full);
+    gameSystem.toneCounter = gameSystem.toneLength = CounterFor(frames);
+}
+
+void StartScreenFlash(const std::array<int, 3>& color, int frames) {
+    gameSystem.flashColor = Limited(color, 0);
+    gameSystem.flashCounter = gameSystem.flashLength = CounterFor(frames);
+}
+
+void UpdateScreenTone() {
+    StepTone(gameSystem);
+    if (gameSystem.flashCounter > 0) gameSystem.flashCounter -= FrameUnit();
+    UpdateScreenFilters();
+    AllowNewCaptures();
+}
+
+void ApplyScreenTone(TonePass pass) {
+    const auto [red, green, blue] = gameSystem.toneCurrent;
+    if (pass == TonePass::Brightness) {
+        const auto brightness = [](int part) { return std::clamp(full + part, 0, full); };
+        qz::SetBrightColor(brightness(red), brightness(green), brightness(blue));
+        return;
+    }
+    qz::SetBrightColor(full, full, full);
+    if (pass == TonePass::Reset) return;
+    qz::ChangeDrawBlendMode(qz::BlendMode::Add, full);
+    if (red > 0 || green > 0 || blue > 0) FillScreen(gameSystem.toneCurrent);
+}
+
+void DrawScreenFlash() {
+    if (gameSystem.flashCounter <= 0) return;
+    const int alpha = gameSystem.flashCounter * full / std::max<int>(gameSystem.flashLength, 1);
+    qz::ChangeDrawBlendMode(qz::BlendMode::Alpha, std::min(alpha, full));
+    qz::SetBrightColor(full, full, full);
+    FillScreen(gameSystem.flashColor);
+}
