@@ -6,7 +6,7 @@
 
 #include "BuiltinText.h"
 #include "ErrorReport.h"
-#include "EventLocation.h"
+#include "EventPosition.h"
 #include "GameFolder.h"
 #include "Numbers.h"
 #include "QzGraphics.h"

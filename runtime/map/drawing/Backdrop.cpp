@@ -1,0 +1,161 @@
+#include "Backdrop.h"
+
+#include "BuiltinText.h"
+#include "ErrorReport.h"
+#include "Escapes.h"
+#include "Game_Database.h"
+#include "Game_ScreenState.h"
+#include "MapDrawing.h"
+#include "Numbers.h"
+#include "Strings.h"
+
+namespace {
+
+constexpr int eighthsPerPixel = 8;
+constexpr int largestParallaxDivisor = 999;
+
+// One of the two pieces into which the wrap cuts the image along an axis.
+struct Piece {
+    int source, size;  // in the image
+    int at;            // on the screen, when it is drawn as it is
+    float from, to;    // on the screen, when it is stretched
+};
+
+// Where the image begins along an axis, in eighths of a pixel.
+int WrapPosition(int travel, int size, int display, int parallaxDivisor, int shake) {
+    constexpr int64_t eighthsPerQuarter = eighthsPerPixel / quartersPerPixel;
+    const int64_t parallax = parallaxDivisor == 0 ? 0 : -eighthsPerQuarter * display / parallaxDivisor;
+    return FloorRemainder(travel + parallax + shake, size * eighthsPerPixel);
+}
+
+std::array<Piece, 2> CutAt(int position, int size, int64_t zoomCenter, const MapZoom& zoom) {
+    const int pixels = position / eighthsPerPixel;
+    const auto edge = [&](int pixel, int64_t unzoomed) {
+        const int64_t shift = (pixel - zoomCenter) * (zoom.percent - MapZoom::normal) * ScreenScale() / MapZoom::normal;
+        return static_cast<float>(WithinReach(unzoomed + shift));
+    };
+    // From half a pixel on, the first column or row has come around.
+    const bool roundsUp = pixels == 0 && position >= eighthsPerPixel / 2;
+    if (roundsUp && zoom.percent * ScreenScale() != MapZoom::normal) return CutAt(eighthsPerPixel, size, zoomCenter, zoom);
+    const float begin = edge(0, 0), seam = edge(pixels, position * ScreenScale() / eighthsPerPixel);
+    return {Piece{0, size - pixels, pixels, seam, edge(size, size * ScreenScale())},
+            Piece{size - pixels, pixels, 0, begin, seam}};
+}
+
+}  // namespace
+
+bool& Backdrop::TextChanged() const { return IsFog() ? screenState.fogTextChanged : screenState.panoramaTextChanged; }
+
+bool Backdrop::Load(const std::string& fileName) {
+    fileName_ = fileName;
+    travelX_ = travelY_ = 0;
+    const bool loaded = LoadGraphic(fileName_);
+    imageEntry_ = FindCachedGraphic(fileName_);
+    return loaded;
+}
+
+void Backdrop::LoadImageAgain() {
+    if (imageEntry_ == noGraphicEntry) return;
+    LoadGraphic(fileName_);
+    imageEntry_ = FindCachedGraphic(fileName_);
+}
+
+void Backdrop::ApplyNumber() {
+    BackdropSettings& settings = Settings();
+    number_ = settings.number;
+    std::string fileName;
+    if (number_ == BackdropSettings::none) {
+        settings.text.clear();
+    } else if (number_ == BackdropSettings::byText) {
+        fileName = RevertArglessEscapes(settings.text);
+    } else if (number_ >= 0) {
+        const auto item = [this](int item) { return GetDbNumber(systemDatabase, systemType::panoramas, number_, item); };
+        fileName = GetDbString(systemDatabase, systemType::panoramas, number_, 0);
+        settings.speedX = item(1);
+        settings.speedY = item(2);
+        if (GetDbItemCount(systemDatabase, systemType::panoramas) > 3) settings.parallaxDivisor = item(3);
+    }
+    if (!Load(fileName)) {
+        ShowErrorBox(IsFog() ? FormatBuiltinText(u"フォグ画像%d番に変更されましたが、画像がありません！", number_)
+                             : FormatBuiltinText(u"遠景画像%d番に変更されましたが、画像がありません！", number_),
+                     fileName);
+        settings.text.clear();
+    } else if (!fileName.empty()) {
+        settings.text = fileName;
+        UpdateScroll();
+    }
+}
+
+void Backdrop::ApplyText() {
+    TextChanged() = false;
+    BackdropSettings& settings = Settings();
+    const std::string text = settings.text;
+    const auto lines = SplitLines(text);
+    const std::string fileName = lines.empty() ? "" : RevertArglessEscapes(lines[0]);
+    if (text.find('\n') != text.npos) settings.text = fileName;
+    if (lines.size() > 1) settings.speedX = LeadingNumber(lines[1]);
+    if (lines.size() > 2) settings.speedY = LeadingNumber(lines[2]);
+    if (lines.size() > 3) {
+        settings.parallaxDivisor = std::clamp(LeadingNumber(lines[3]), -largestParallaxDivisor, largestParallaxDivisor);
+    }
+    if (!Load(fileName)) {
+        ShowErrorBox(GetBuiltinText(IsFog() ? u"フォグ画像が変更されましたが、以下の画像はありません！"
+                                            : u"遠景画像が変更されましたが、以下の画像はありません！"),
+                     fileName);
+    } else if (fileName.empty()) {
+        settings.number = BackdropSettings::none;
+    } else {
+        CheckSize();
+        settings.number = BackdropSettings::byText;
+    }
+    number_ = settings.number;
+}
+
+void Backdrop::CheckSize() const {
+    const int width = CachedGraphicAt(imageEntry_).width, height = CachedGraphicAt(imageEntry_).height;
+    if (width >= GameWidth() && height >= GameHeight()) return;
+    using Format = BuiltinFormat<int, int, int, int>;
+    constexpr Format fog = u"変更されたフォグ画像が、１画面以上のサイズになっていません！ > 横%d 縦%d (必須 %dx%d以上)";
+    constexpr Format panorama = u"変更された遠景画像が、１画面以上のサイズになっていません！ > 横%d 縦%d (必須 %dx%d以上)";
+    ShowErrorBox(FormatBuiltinText(IsFog() ? fog : panorama, width, height, GameWidth(), GameHeight()), fileName_,
+                 GetBuiltinText(u"このままでは正常に表示されません、画像のサイズを１画面分に増やしてください"));
+}
+
+void Backdrop::UpdateScroll() {
+    const CachedGraphic& image = CachedGraphicAt(imageEntry_);
+    if (!IsShown() || image.Graph() < 0) return;
+    // At lower frame rates the panorama keeps its pace, and the fog slows down.
+    const auto step = [this](int64_t speed) { return IsFog() ? speed / FrameUnit() : speed * FrameUnit(); };
+    travelX_ = FloorRemainder(travelX_ + step(Settings().speedX), image.width * eighthsPerPixel);
+    travelY_ = FloorRemainder(travelY_ + step(Settings().speedY), image.height * eighthsPerPixel);
+}
+
+void Backdrop::Draw() {
+    // The text comes first: applying a number would replace it, and a new map sets its text under the old map's number.
+    if (TextChanged()) ApplyText();
+    if (number_ != Settings().number) ApplyNumber();
+    const CachedGraphic& image = CachedGraphicAt(imageEntry_);
+    const MapZoom zoom;
+    if (!IsShown() || image.Graph() < 0 || zoom.ShowsNothing()) return;
+
+    if (IsFog()) {
+        qz::ChangeDrawBlendMode(BlendModeOf(gameSystem.fogBlend), std::clamp(gameSystem.fogOpacity, 0, HighestOpacity()));
+    } else {
+        DrawWithOpacity(HighestOpacity());
+    }
+    const int divisor = Settings().parallaxDivisor;
+    const int x = WrapPosition(travelX_, image.width, gameMap.displayX, divisor, gameMap.shakeOffsetX);
+    const int y = WrapPosition(travelY_, image.height, gameMap.displayY, divisor, gameMap.shakeOffsetY);
+    for (const Piece& row : CutAt(y, image.height, zoom.centerY, zoom)) {
+        for (const Piece& column : CutAt(x, image.width, zoom.centerX, zoom)) {
+            if (column.size <= 0 || row.size <= 0) continue;
+            if (zoom.percent * ScreenScale() == MapZoom::normal) {
+                qz::DrawGraphPart(column.at, row.at, column.source, row.source, column.size, row.size, image.Graph(),
+                                  IsFog());
+            } else {
+                qz::DrawGraphPartStretchedF(column.from, row.from, column.to, row.to, column.source, row.source,
+                                            column.size, row.size, image.Graph(), IsFog());
+            }
+        }
+    }
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <string>
+
+#include "Game_System.h"
+#include "GraphicCache.h"
+
+// The panorama behind the map or the fog over it: an image that wraps around the screen, scrolls by itself and follows
+// the map's scrolling. What it shows is set in Game_System.
+class Backdrop {
+public:
+    enum class Kind { Panorama, Fog };
+    explicit Backdrop(Kind kind) : kind_(kind) {}
+
+    // Shows what the number in its settings stands for.
+    void ApplyNumber();
+    // Shows the file that its text names. Further lines give the speeds and the parallax divisor.
+    void ApplyText();
+    // After the graphic cache was emptied.
+    void LoadImageAgain();
+
+    void UpdateScroll();
+    // First applies a text or a number that has changed.
+    void Draw();
+
+private:
+    bool IsFog() const { return kind_ == Kind::Fog; }
+    BackdropSettings& Settings() const { return IsFog() ? gameSystem.fog : gameSystem.panorama; }
+    bool& TextChanged() const;
+    bool IsShown() const { return Settings().number != BackdropSettings::none && imageEntry_ != noGraphicEntry; }
+    bool Load(const std::string& fileName);
+    void CheckSize() const;
+
+    Kind kind_;
+    int number_ = BackdropSettings::none;  // the one that was applied last
+    std::string fileName_;
+    int imageEntry_ = noGraphicEntry;
+    int travelX_ = 0, travelY_ = 0;  // how far it has scrolled by itself, in eighths of a pixel, within one lap
+};

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "GraphicCache.h"
+#include "TileValue.h"
+
+// The pass in which a tile is drawn.
+enum class DrawClass { BelowCharacters, AmongCharacters, AboveCharacters };
+
+// By the flags that the current map has for the tile.
+DrawClass DrawClassOf(int tileId);
+
+// The images of the current map's tile set.
+struct Game_Tileset {
+    static constexpr int framesPerAutotilePicture = 20;
+
+    // Takes the images that the map names, reports those of a wrong size, and gives every chip its flags.
+    void LoadTileset();
+
+    // For autotile 1 to 31; any other has no image and no frames.
+    const CachedGraphic& Autotile(int number) const;
+    int AutotileFrames(int number) const;
+    int CurrentAutotileFrame(int number) const;
+
+    std::string baseFileName;
+    int baseEntry = noGraphicEntry;
+    std::vector<int> autotileEntries;  // of autotile 1 first
+};
+
+// The cell, from 1, that holds a quarter of a tile in an autotile image of so many columns of quarters.
+int AutotileCell(int32_t value, int quarter, int frame, int columns);

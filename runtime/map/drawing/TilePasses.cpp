@@ -1,0 +1,113 @@
+#include "TilePasses.h"
+
+#include "BuiltinText.h"
+#include "ErrorReport.h"
+#include "Game_System.h"
+#include "MaskScreens.h"
+#include "Numbers.h"
+
+TilePasses::Axis::Axis(const MapAxis& axis, int64_t scroll)
+    : map(axis),
+      firstTile(static_cast<int>(scroll / map.tileSize)),
+      offset(static_cast<int>(scroll % map.tileSize)),
+      end((map.screen + map.tileSize - 1) / map.tileSize + 1) {
+    constexpr int leastMargin = 32;
+    if (end * map.tileSize - map.screen < leastMargin) ++end;
+}
+
+int TilePasses::Axis::TileAt(int cell) const {
+    const int tile = firstTile + cell;
+    if (tile >= 0 && tile < map.tiles) return tile;
+    return map.loops ? FloorRemainder(tile, map.tiles) : -1;
+}
+
+TilePasses::TilePasses(const Game_Tileset& tileset)
+    : tileset_(tileset),
+      columns_(gameMap.AxisX(), int64_t{gameMap.displayX / quartersPerPixel} - gameMap.shakeOffsetX),
+      rows_(gameMap.AxisY(), int64_t{ScrollY()} - gameMap.shakeOffsetY),
+      nextLayer_((columns_.end - firstColumn) * (rows_.end + 1 - firstSingleRow)) {}
+
+int TilePasses::ScrollY() {
+    const int scroll = gameMap.displayY / quartersPerPixel;
+    return gameMap.loopY ? FloorRemainder(scroll, gameMap.AxisY().Pixels()) : scroll;
+}
+
+void TilePasses::DrawTileLayer(DrawClass pass) {
+    BeginDrawing();
+    for (int row = firstRow; row < rows_.end; ++row) DrawRow(row, pass);
+}
+
+void TilePasses::DrawTileRow(int mapRow) {
+    const int row = mapRow - rows_.firstTile;
+    if (row < firstSingleRow || row > rows_.end) return;
+    BeginDrawing();
+    DrawRow(row, DrawClass::AmongCharacters);
+}
+
+void TilePasses::BeginDrawing() const {
+    SetMaskedDrawing(gameSystem.mapDrawSetting == -1 ? 0 : gameSystem.mapDrawSetting);
+    qz::ChangeDrawBlendMode(qz::BlendMode::None, 255);
+}
+
+void TilePasses::DrawRow(int row, DrawClass pass) {
+    const int tileY = rows_.TileAt(row);
+    if (tileY < 0 || failed_ || zoom_.ShowsNothing()) return;
+    uint8_t* nextLayers = &nextLayer_[(row - firstSingleRow) * (columns_.end - firstColumn)];
+    for (int column = firstColumn; column < columns_.end; ++column) {
+        uint8_t& layer = nextLayers[column - firstColumn];
+        if (layer == MapData::layerCount) continue;
+        const int tileX = columns_.TileAt(column);
+        if (tileX < 0) continue;
+        for (; layer < MapData::layerCount; ++layer) {
+            const int32_t value = gameMap.mapData.Tile(layer, tileX, tileY);
+            if (value < 0) return ReportNegativeTile(value, layer, column, row);
+            if (value != emptyTile && !DrawTile(value, columns_.Position(column), rows_.Position(row), pass)) break;
+        }
+    }
+}
+
+// A tile without an image holds up none of those above it.
+bool TilePasses::DrawTile(int32_t value, int x, int y, DrawClass pass) const {
+    const int id = TileId(value);
+    const CachedGraphic& image = IsChip(value) ? CachedGraphicAt(tileset_.baseEntry) : tileset_.Autotile(id);
+    if (image.CellCount() <= (IsChip(value) ? value : 0)) return true;
+    if (DrawClassOf(id) > pass) return false;
+    if (IsChip(value)) {
+        DrawSquare(x, y, TileSize(), image.Graph(value + 1));
+        return true;
+    }
+    const int frame = tileset_.CurrentAutotileFrame(id), half = TileSize() / 2;
+    for (int quarter = 0; quarter < 4; ++quarter) {
+        DrawSquare(x + quarter % 2 * half, y + quarter / 2 * half, half,
+                   image.Graph(AutotileCell(value, quarter, frame, image.columns)));
+    }
+    return true;
+}
+
+void TilePasses::DrawSquare(int x, int y, int side, int graph) const {
+    if (zoom_.IsPixelForPixel()) {
+        qz::DrawGraphAt(x, y, graph, true);
+        return;
+    }
+    const auto zoomed = [this](int position, int64_t center) {
+        const double scaled = position * ScreenScale(), away = scaled - center * ScreenScale();
+        return WithinReach(scaled + away * (zoom_.percent - MapZoom::normal) / MapZoom::normal);
+    };
+    const double left = zoomed(x, zoom_.centerX), right = zoomed(x + side, zoom_.centerX);
+    const double top = zoomed(y, zoom_.centerY), bottom = zoomed(y + side, zoom_.centerY);
+    if (gameSystem.smoothMapZoom == 1) {
+        // Half a game pixel more keeps seams from opening between the rows.
+        const double overlap = 0.5 * ScreenScale() * zoom_.percent / MapZoom::normal;
+        qz::DrawGraphStretchedF(left, top, right, bottom + overlap, graph, true);
+    } else {
+        qz::DrawGraphStretched(left, top, right, bottom, graph, true);
+    }
+}
+
+void TilePasses::ReportNegativeTile(int32_t value, int layer, int column, int row) {
+    failed_ = true;
+    ShowErrorBox(GetBuiltinText(u"【エラー】"),
+                 GetBuiltinText(u"存在しないタイル番号でマップを表示しています、指定箇所を今使用中のチップで上書きしてください"),
+                 FormatBuiltinText(u"　=>　タイルID %d 　座標(レイヤー%d X:%d Y:%d)", value, layer + 1,
+                                   columns_.firstTile + column, rows_.firstTile + row));
+}

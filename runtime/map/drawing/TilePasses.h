@@ -1,0 +1,53 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "Game_Tileset.h"
+#include "MapDrawing.h"
+
+// The tiles of one frame, drawn in three passes so that characters can stand between them. The layers of a cell are
+// always drawn in their order: a pass stops at the first tile that belongs to a later one, which goes on from there.
+class TilePasses {
+public:
+    // For the current map, as it is scrolled and shaken now.
+    explicit TilePasses(const Game_Tileset& tileset);
+
+    // The top of the screen on the map in game pixels, without the shake; on a looping map within its first lap.
+    static int ScrollY();
+
+    // What is left of every row up to this class.
+    void DrawTileLayer(DrawClass pass);
+    // The same for one row of the map among the characters. Rows count on beyond the edge of a looping map.
+    void DrawTileRow(int mapRow);
+
+    // A tile with a negative value was met and reported. Nothing more is drawn then.
+    bool Failed() const { return failed_; }
+
+private:
+    // The cells along one side of the screen. Cell 0 is the one at its edge.
+    struct Axis {
+        Axis(const MapAxis& map, int64_t scroll);
+        int TileAt(int cell) const;  // -1 beyond the map
+        int Position(int cell) const { return cell * map.tileSize - offset; }
+
+        MapAxis map;
+        int firstTile, offset;
+        int end;  // of the cells that are drawn, which begin at -1
+    };
+
+    // The pass over the map's rows draws one more at either end than the others.
+    static constexpr int firstColumn = -1, firstRow = -1, firstSingleRow = -2;
+
+    void BeginDrawing() const;
+    void DrawRow(int row, DrawClass pass);
+    bool DrawTile(int32_t value, int x, int y, DrawClass pass) const;  // false: it waits for a later pass
+    void DrawSquare(int x, int y, int side, int graph) const;
+    void ReportNegativeTile(int32_t value, int layer, int column, int row);
+
+    const Game_Tileset& tileset_;
+    const MapZoom zoom_;
+    const Axis columns_, rows_;
+    std::vector<uint8_t> nextLayer_;  // of each cell, row by row
+    bool failed_ = false;
+};
