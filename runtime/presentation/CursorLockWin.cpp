@@ -12,10 +12,10 @@ void ClipCursorToWindow(int lock) {
         win::ClipCursor(nullptr);
         return;
     }
-    POINT origin{};
+    win::POINT origin{};
     win::ClientToScreen(qz::GetMainWindowHandle(), &origin);
     const double scale = qz::GetWindowScale();
-    const RECT area{origin.x, origin.y, static_cast<int>(origin.x + ScreenWidth() * scale),
+    const win::RECT area{origin.x, origin.y, static_cast<int>(origin.x + ScreenWidth() * scale),
                     static_cast<int>(origin.y + ScreenHeight() * scale)};
     win::ClipCursor(&area);
 }
