@@ -38,7 +38,8 @@ void JoinAutotiles(MapData& map, int layer, TileArea area, bool loopX, bool loop
             };
             int patterns = 0;
             for (int dy : {-1, 1}) {
-                for (int dx : {-1, 1}) patterns = patterns * 10 + PatternFor(joined(dx, 0), joined(0, dy), joined(dx, dy));
+                for (int dx : {-1, 1})
+                    patterns = patterns * 10 + PatternFor(joined(dx, 0), joined(0, dy), joined(dx, dy));
             }
             *tile = AutotileValue(id, patterns);
         }

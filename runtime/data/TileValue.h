@@ -27,6 +27,23 @@ constexpr int QuarterPattern(int32_t value, int quarter) {
     return value / places[quarter] % 10;
 }
 
+// The bits of a tile id's flags.
+struct TileFlag {
+    enum : int {
+        BlocksDown = 0x1,
+        BlocksLeft = 0x2,
+        BlocksRight = 0x4,
+        BlocksUp = 0x8,
+        Impassable = 0xF,
+        AboveCharacters = 0x10,
+        Quarters = 0x20,  // the first four bits block quarters of the tile in place of sides
+        Bush = 0x40,
+        Counter = 0x80,
+        Upright = 0x100,       // drawn among the characters of its row
+        FollowsBelow = 0x200,  // the layer below must let a character through too
+    };
+};
+
 // From (x, y) on, so many tiles.
 struct TileArea {
     int x = 0, y = 0, width = 0, height = 0;

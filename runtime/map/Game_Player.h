@@ -3,8 +3,7 @@
 #include <array>
 
 #include "Game_Character.h"
-
-inline constexpr int followerCount = 5;
+#include "Game_System.h"
 
 // The character that the keys move, and the followers who repeat its steps.
 struct Game_Player : Game_Character {

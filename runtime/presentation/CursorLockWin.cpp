@@ -16,6 +16,6 @@ void ClipCursorToWindow(int lock) {
     win::ClientToScreen(qz::GetMainWindowHandle(), &origin);
     const double scale = qz::GetWindowScale();
     const win::RECT area{origin.x, origin.y, static_cast<int>(origin.x + ScreenWidth() * scale),
-                    static_cast<int>(origin.y + ScreenHeight() * scale)};
+                         static_cast<int>(origin.y + ScreenHeight() * scale)};
     win::ClipCursor(&area);
 }

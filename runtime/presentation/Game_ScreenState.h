@@ -24,10 +24,8 @@ struct Game_ScreenState {
 
     // The map.
     PendingTransfer pendingTransfer;
-    bool tilesFromFile = false;           // the save that was loaded holds no tiles: the frame calls SetCurrentMap
-    bool restoringSave = false;           // events keep their saved looks when their pages are chosen
-    bool tilesetReloadRequested = false;  // the frame calls LoadTileset
-    bool spriteFlag = false;              // a character's graphic was changed in this frame
+    bool tilesetReloadRequested = false;                       // the frame calls LoadTileset
+    bool spriteFlag = false;                                   // a character's graphic was changed in this frame
     bool panoramaTextChanged = false, fogTextChanged = false;  // panoramaFogBytes
 
     // The transition that is set for the future. Graphs are 0 where there is none.

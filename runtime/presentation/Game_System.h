@@ -7,6 +7,8 @@
 
 class SaveDataStream;
 
+inline constexpr int followerCount = 5;
+
 // Red, green and blue of the screen's tone or flash.
 using ScreenColor = std::array<int16_t, 3>;
 
@@ -47,7 +49,7 @@ struct ScreenFilterSet {
 struct Game_System {
     static constexpr int automatic = -1;  // in place of a window's position
     static constexpr int soundPlayedByFile = -3;
-    static constexpr size_t followerCount = 5, fontSlotCount = 5;
+    static constexpr size_t fontSlotCount = 5;
 
     // Frames and time.
     float drawRate = 1;         // the share of frames that are drawn; stays as it is when a game is loaded

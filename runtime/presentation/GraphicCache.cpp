@@ -58,9 +58,10 @@ int ReadGraph(const std::string& name) {
     if (IsMovieFileName(name)) {
         ShowErrorBox(GetBuiltinText(u"■LoadGraphic error:動画ファイルは読み込めません"), name);
     } else {
-        ShowErrorBox(GetBuiltinText(u"【アクセスエラー】ファイルにアクセスできませんでした。 "),
-                     GetBuiltinText(u"WindowsVistaの場合「管理者として実行」でゲームを起動することで問題が解消されます。"),
-                     name);
+        ShowErrorBox(
+            GetBuiltinText(u"【アクセスエラー】ファイルにアクセスできませんでした。 "),
+            GetBuiltinText(u"WindowsVistaの場合「管理者として実行」でゲームを起動することで問題が解消されます。"),
+            name);
     }
     return -1;
 }
@@ -136,8 +137,9 @@ int LoadDividedGraphic(const std::string& name, CellGrid grid, std::vector<int>*
     if (!path) return -1;
     if (!DataFileExists(name)) {
         if (!quiet) {
-            ShowErrorBox(FormatBuiltinText(u"■ファイル %s (分割 %d,%d)が見つかりません\n", *path, grid.columns, grid.rows),
-                         GetBuiltinText(u"ファイル読み込みエラー"));
+            ShowErrorBox(
+                FormatBuiltinText(u"■ファイル %s (分割 %d,%d)が見つかりません\n", *path, grid.columns, grid.rows),
+                GetBuiltinText(u"ファイル読み込みエラー"));
         }
         return -1;
     }

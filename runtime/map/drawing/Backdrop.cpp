@@ -36,7 +36,8 @@ std::array<Piece, 2> CutAt(int position, int size, int64_t zoomCenter, const Map
     };
     // From half a pixel on, the first column or row has come around.
     const bool roundsUp = pixels == 0 && position >= eighthsPerPixel / 2;
-    if (roundsUp && zoom.percent * ScreenScale() != MapZoom::normal) return CutAt(eighthsPerPixel, size, zoomCenter, zoom);
+    if (roundsUp && zoom.percent * ScreenScale() != MapZoom::normal)
+        return CutAt(eighthsPerPixel, size, zoomCenter, zoom);
     const float begin = edge(0, 0), seam = edge(pixels, position * ScreenScale() / eighthsPerPixel);
     return {Piece{0, size - pixels, pixels, seam, edge(size, size * ScreenScale())},
             Piece{size - pixels, pixels, 0, begin, seam}};
@@ -69,7 +70,9 @@ void Backdrop::ApplyNumber() {
     } else if (number_ == BackdropSettings::byText) {
         fileName = RevertArglessEscapes(settings.text);
     } else if (number_ >= 0) {
-        const auto item = [this](int item) { return GetDbNumber(systemDatabase, systemType::panoramas, number_, item); };
+        const auto item = [this](int item) {
+            return GetDbNumber(systemDatabase, systemType::panoramas, number_, item);
+        };
         fileName = GetDbString(systemDatabase, systemType::panoramas, number_, 0);
         settings.speedX = item(1);
         settings.speedY = item(2);
@@ -116,7 +119,8 @@ void Backdrop::CheckSize() const {
     if (width >= GameWidth() && height >= GameHeight()) return;
     using Format = BuiltinFormat<int, int, int, int>;
     constexpr Format fog = u"変更されたフォグ画像が、１画面以上のサイズになっていません！ > 横%d 縦%d (必須 %dx%d以上)";
-    constexpr Format panorama = u"変更された遠景画像が、１画面以上のサイズになっていません！ > 横%d 縦%d (必須 %dx%d以上)";
+    constexpr Format panorama =
+        u"変更された遠景画像が、１画面以上のサイズになっていません！ > 横%d 縦%d (必須 %dx%d以上)";
     ShowErrorBox(FormatBuiltinText(IsFog() ? fog : panorama, width, height, GameWidth(), GameHeight()), fileName_,
                  GetBuiltinText(u"このままでは正常に表示されません、画像のサイズを１画面分に増やしてください"));
 }
@@ -139,7 +143,8 @@ void Backdrop::Draw() {
     if (!IsShown() || image.Graph() < 0 || zoom.ShowsNothing()) return;
 
     if (IsFog()) {
-        qz::ChangeDrawBlendMode(BlendModeOf(gameSystem.fogBlend), std::clamp(gameSystem.fogOpacity, 0, HighestOpacity()));
+        qz::ChangeDrawBlendMode(BlendModeOf(gameSystem.fogBlend),
+                                std::clamp(gameSystem.fogOpacity, 0, HighestOpacity()));
     } else {
         DrawWithOpacity(HighestOpacity());
     }

@@ -5,6 +5,7 @@
 
 #include "Game_Map.h"
 #include "Game_Player.h"
+#include "Game_System.h"
 #include "Numbers.h"
 #include "ScreenMetrics.h"
 
@@ -69,7 +70,9 @@ void BuildCharacterRowLists(std::vector<RowItem>& items, int scrollY) {
     for (Game_Event& event : gameMap.events) {
         if (!event.abovePriority) builder.AddEvent(event);
     }
-    for (Game_Character& follower : gamePlayer.followers | std::views::reverse) builder.AddPartyMember(follower);
+    if (gameSystem.partySwitch) {
+        for (Game_Character& follower : gamePlayer.followers | std::views::reverse) builder.AddPartyMember(follower);
+    }
     builder.AddPartyMember(gamePlayer);
     for (Game_Event& event : gameMap.events) {
         if (event.abovePriority) builder.AddEvent(event);

@@ -5,7 +5,8 @@
 struct Game_Character;
 
 // The order in which characters and the rows of upright tiles cover each other: first the characters that can be walked
-// through, then the others among the tile rows, last those that are always on top; each from the top of the screen down.
+// through, then the others among the tile rows, last those that are always on top; each from the top of the screen
+// down.
 struct RowItem {
     Game_Character* character;  // null for a row of tiles
     int mapRow;

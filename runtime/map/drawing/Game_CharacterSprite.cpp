@@ -16,7 +16,9 @@ constexpr int directionRows = 4;
 int ColumnsOf(int chipKind, bool withDiagonals) {
     if (chipKind == ChipKind::Single) return 1;
     const int patterns = basicGameData.patternCount;
-    const int standing = chipKind == ChipKind::WithStandingCell ? 1 : chipKind == ChipKind::WithStandingCycle ? patterns : 0;
+    const int standing = chipKind == ChipKind::WithStandingCell    ? 1
+                         : chipKind == ChipKind::WithStandingCycle ? patterns
+                                                                   : 0;
     return (standing + patterns) * (withDiagonals ? 2 : 1);
 }
 
@@ -74,7 +76,8 @@ void Game_CharacterSprite::LoadBody(const Game_Character& character) {
 
 void Game_CharacterSprite::LoadShadow(Game_Character& character) {
     character.shadowLoaded = character.shadowNumber;
-    LoadSheet(shadow_, ShadowFileOf(character), {ColumnsOf(ChipKind::Plain, character.eightDirectionChip), directionRows});
+    LoadSheet(shadow_, ShadowFileOf(character),
+              {ColumnsOf(ChipKind::Plain, character.eightDirectionChip), directionRows});
 }
 
 void Game_CharacterSprite::LoadLayers(Game_Character& character) {
@@ -88,8 +91,9 @@ void Game_CharacterSprite::LoadLayers(Game_Character& character) {
         }
         if (layer.entry == noGraphicEntry || FitsBody(layer)) continue;
         const CachedGraphic& image = CachedGraphicAt(layer.entry);
-        ShowErrorBox(FormatBuiltinText(u"重ねキャラチップのサイズがベースと異なります！ > 横%d 縦%d (ベース %d x %d)", image.width,
-                                       image.height, body_.cellWidth * Grid().columns, body_.cellHeight * Grid().rows),
+        ShowErrorBox(FormatBuiltinText(u"重ねキャラチップのサイズがベースと異なります！ > 横%d 縦%d (ベース %d x %d)",
+                                       image.width, image.height, body_.cellWidth * Grid().columns,
+                                       body_.cellHeight * Grid().rows),
                      layer.fileName, FormatEventLocation());
         character.layerNames[index].clear();
         layer = {};

@@ -44,5 +44,6 @@ private:
     bool loadFailed_ = false;
 };
 
-// What the character's flash and pulse add to its red, green and blue now, or take from them; nothing while neither runs.
+// What the character's flash and pulse add to its red, green and blue now, or take from them; nothing while neither
+// runs.
 std::optional<std::array<int, 3>> ColorEffectOf(const Game_Character& character);

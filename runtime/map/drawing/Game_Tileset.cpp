@@ -38,8 +38,8 @@ int LoadAutotileImage(const std::string& name) {
     const int width = CachedGraphicAt(entry).width, height = CachedGraphicAt(entry).height;
     if (entry != noGraphicEntry && (width < TileSize() || height < patternsPerAutotile * TileSize())) {
         ReportWrongSize(
-            FormatBuiltinText(u"オートタイル「%s」が既定値より小さいサイズです！ => 横%d x 縦%dピクセル(既定 %d x %d)", name,
-                              width, height, TileSize(), patternsPerAutotile * TileSize()));
+            FormatBuiltinText(u"オートタイル「%s」が既定値より小さいサイズです！ => 横%d x 縦%dピクセル(既定 %d x %d)",
+                              name, width, height, TileSize(), patternsPerAutotile * TileSize()));
     }
     return entry;
 }

@@ -94,6 +94,7 @@ bool DrawTilesAndCharacters() {
         }
     }
     tiles.DrawTileLayer(DrawClass::AboveCharacters);
+    if (tiles.Failed()) RequestStop(1);
     return !tiles.Failed();
 }
 

@@ -13,8 +13,8 @@ void ResetMapScene();
 void UpdateMapScene();
 
 // Draws the panorama, the pictures with numbers below 0, the tiles, the characters and the fog; without a map only the
-// first two and the last. False when it met a tile with a negative value: that has been reported, and the program must
-// end with exit code 1.
+// first two and the last. False when it met a tile with a negative value: that has been reported, and the program is
+// asked to stop with exit code 1.
 bool DrawMapScene();
 
 // Apply the number that gameSystem has for the layer at once, with the speeds of its row.

@@ -61,7 +61,8 @@ struct Stand {
         if (image.CellCount() == 0) return;
         const int64_t halfWidth = zoom.Length(sheet.cellWidth / 2), rise = std::max(altitude, 0);
         const int64_t flatter = std::min(halfWidth / 2, rise / 8), narrower = std::min(4 * halfWidth / 5, rise / 4);
-        qz::DrawGraphStretched(OnScreen(x - halfWidth + narrower), OnScreen(ground - zoom.Length(sheet.cellHeight) + flatter),
+        qz::DrawGraphStretched(OnScreen(x - halfWidth + narrower),
+                               OnScreen(ground - zoom.Length(sheet.cellHeight) + flatter),
                                OnScreen(x + halfWidth - narrower), OnScreen(ground - flatter),
                                image.Graph(std::clamp(cell, 1, image.CellCount())), true);
     }
@@ -88,8 +89,8 @@ struct Stand {
         if (zoom.IsPixelForPixel()) {
             qz::DrawGraphPart(left, from, 0, source, sheet.cellWidth, height, graph, true);
         } else {
-            qz::DrawGraphPartStretchedF(left, from, OnScreen(x - halfWidth + zoom.Length(sheet.cellWidth)), to, 0, source,
-                                        sheet.cellWidth, height, graph, true);
+            qz::DrawGraphPartStretchedF(left, from, OnScreen(x - halfWidth + zoom.Length(sheet.cellWidth)), to, 0,
+                                        source, sheet.cellWidth, height, graph, true);
         }
     }
 
@@ -117,7 +118,9 @@ void SetBrightness(int base, const std::array<int, 3>& effect) {
 std::optional<std::array<int, 3>> ColorEffectOf(const Game_Character& character) {
     if (character.flashCount <= 0 && character.pulsePeriod <= 0) return {};
     constexpr int whole = 1000, unchanged = 100;
-    const auto share = [](int64_t part, int of) { return std::clamp<int64_t>(part * whole / std::max(of, 1), 0, whole); };
+    const auto share = [](int64_t part, int of) {
+        return std::clamp<int64_t>(part * whole / std::max(of, 1), 0, whole);
+    };
     const int64_t flash = share(character.flashCount, character.flashDuration);
     const int64_t toTurn = int64_t{character.pulsePeriod} - character.pulsePhase;
     int64_t pulse = flash;
@@ -156,8 +159,8 @@ void Game_CharacterSprite::DrawCharacterSprite(Game_Character& character) {
     Stand stand(character);
     if (stand.zoom.ShowsNothing() || stand.IsOffScreen(body_)) return;
     const int cell = Cell(character);
-    const int opacity = static_cast<int>(
-        std::clamp<int64_t>(int64_t{std::min(character.opacity, HighestOpacity())} + character.OpacityOffset(), 0, full));
+    const int opacity = static_cast<int>(std::clamp<int64_t>(
+        int64_t{std::min(character.opacity, HighestOpacity())} + character.OpacityOffset(), 0, full));
     if (opacity == 0 || cell < 1 || cell > CachedGraphicAt(body_.entry).CellCount()) return;
     stand.y += gameSystem.spriteOffsetY;
     stand.ground += gameSystem.spriteOffsetY;
@@ -178,7 +181,8 @@ void Game_CharacterSprite::DrawCharacterSprite(Game_Character& character) {
     SetMaskedDrawing(character.maskMode);
     BlendAs(character.blendMode, inBush ? opacity / 3 : opacity);
     const bool turns = tileGraphic_ < 0 && chipKind_ != ChipKind::Single;
-    stand.DrawShadow(shadow_, turns ? CellFacing(character, shadow_.columns, character.pattern) : 1, character.altitude);
+    stand.DrawShadow(shadow_, turns ? CellFacing(character, shadow_.columns, character.pattern) : 1,
+                     character.altitude);
 
     // What the effect takes away darkens the figure; what it adds is a second one on top.
     const auto effect = ColorEffectOf(character);

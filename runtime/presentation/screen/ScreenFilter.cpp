@@ -77,8 +77,9 @@ std::optional<qz::GaussFilter> CurrentBlurFilter(const ScreenFilterSet& set) {
     const auto strengthOf = [](int blur) { return ClampToInt(int64_t{blur} * strengthOfABlur); };
     int strength = 0;
     if (set.blurCounter != set.blurLength) {
-        strength = std::min(Between(strengthOf(set.blurTarget), strengthOf(set.blurOrigin), set.blurCounter, set.blurLength),
-                            strongestChangingBlur);
+        strength =
+            std::min(Between(strengthOf(set.blurTarget), strengthOf(set.blurOrigin), set.blurCounter, set.blurLength),
+                     strongestChangingBlur);
     } else if (set.blurCounter <= 0) {
         strength = strengthOf(set.blurTarget);
     }
