@@ -89,8 +89,14 @@ AsyncLoadJob* FindNextJob() {
 }
 
 void FinishLoad(int handle, int result) {
-    if (HandleHeader* record = FindHandleRecord(handle)) record->loadResult = result;
-    DecHandleAsyncCount(handle);
+    HandleHeader* record = FindHandleRecord(handle);
+    if (record) record->loadResult = result;
+    // The main thread looks at records without a lock, so no other thread may delete one.
+    if (record && record->deleteRequested && isLoaderThread) {
+        RequestMainThreadCall([handle] { return DecHandleAsyncCount(handle); });
+    } else {
+        DecHandleAsyncCount(handle);
+    }
 }
 
 void RunJob(std::unique_lock<std::mutex>& lock, AsyncLoadJob& job) {

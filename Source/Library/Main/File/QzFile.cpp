@@ -33,7 +33,7 @@ int OpenFileRead(const char* path) {
     auto stream = StreamOpen(NarrowToWide(path));
     if (!stream) return 0;
     const int handle = NewHandle(HandleType::File);
-    auto* file = FindHandleRecord<FileHandle>(handle);
+    auto* file = FindLoadedRecord<FileHandle>(handle);
     if (!file) return 0;
     file->stream = std::move(stream);
     return handle;
@@ -42,7 +42,7 @@ int OpenFileRead(const char* path) {
 int CloseFileRead(int handle) { return ReleaseHandle(handle); }
 
 int64_t ReadFileHandle(void* buffer, int64_t size, int handle) {
-    const auto* file = FindHandleRecord<FileHandle>(handle);
+    const auto* file = FindLoadedRecord<FileHandle>(handle);
     if (!file) return -1;
     return static_cast<int64_t>(file->stream->Read(buffer, 1, static_cast<size_t>(std::max<int64_t>(size, 0))));
 }

@@ -105,6 +105,13 @@ int MakeGraphWithSettings(const GraphCreateSettings& settings, int width, int he
     return graph->handle;
 }
 
+int MoveGraph(int graph, int emptyGraph) {
+    const GraphRecord* from = LookupGraph(graph);
+    if (!from) return -1;
+    ShowPart(*LookupGraph(emptyGraph), from->source, {0, 0, from->width, from->height}, from->exact);
+    return ReleaseHandle(graph);
+}
+
 int MakeEmptyGraph(int width, int height) { return MakeGraphWithSettings(newGraphSettings, width, height); }
 
 int CreateRenderTargetGraph(int width, int height, bool alpha) {

@@ -8,9 +8,10 @@
 // and -1 on failure, unless it says otherwise.
 namespace qz {
 
-inline GraphRecord* LookupGraph(int graph) { return FindHandleRecord<GraphRecord>(graph); }
+inline GraphRecord* LookupGraph(int graph) { return FindLoadedRecord<GraphRecord>(graph); }
 
 int MakeGraphWithSettings(const GraphCreateSettings& settings, int width, int height);
+int MoveGraph(int graph, int emptyGraph);  // gives its image to a handle that has none yet, and deletes it
 int MakeGraphFromBaseImage(const BaseImage& image, const BaseImage* alphaImage = nullptr);
 int CreateDerivedGraphF(const RectF& part, int graph);  // `part` may lie between pixels
 int GetWhiteGraph();                                    // 8 x 8, made when first asked for

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "QzASyncLoad.h"
 #include "QzChar.h"
 #include "QzGraph.h"
 #include "QzGraphicsBackEnd.h"
@@ -23,17 +24,69 @@ int MakeLoadedGraph(const ImageSource& source, const ImageSource* alphaSource, c
     return graph;
 }
 
+// What holds no picture may hold a movie. `picture` is null then.
+int MakeGraphOrMovie(const ImageSource& source, const ImageSource* alphaSource, const GraphCreateSettings& settings,
+                     const GraphPicture* picture) {
+    if (picture) return MakeLoadedGraph(source, alphaSource, settings, *picture);
+    if (!source.fromMemory && !StreamOpen(source.fileName)) {
+        return AddErrorLogFormatUtf16(u"画像ファイル %s がありません", source.fileName.c_str());
+    }
+    return MakeGraphFromMovie(source);
+}
+
+// A source that outlasts the caller's bytes and the current directory.
+class OwnedSource {
+public:
+    explicit OwnedSource(const ImageSource& source)
+        : path_(source.fromMemory ? u"" : MakeFullPath(source.fileName)),
+          bytes_(source.memory.begin(), source.memory.end()) {}
+
+    ImageSource Source() const { return path_.empty() ? ImageSource(std::span(bytes_)) : ImageSource(path_); }
+
+private:
+    std::u16string path_;
+    std::vector<uint8_t> bytes_;
+};
+
+// A loader thread decodes the picture. Images are the main thread's to make.
+struct GraphLoadJob {
+    int graph;
+    OwnedSource ownSource;
+    std::optional<OwnedSource> ownAlphaSource;
+    GraphCreateSettings settings;
+
+    int operator()() const {
+        const ImageSource source = ownSource.Source();
+        const auto alphaSource = ownAlphaSource ? std::optional(ownAlphaSource->Source()) : std::nullopt;
+        const ImageSource* alpha = alphaSource ? &*alphaSource : nullptr;
+        GraphPicture picture;
+        const bool loaded = LoadGraphPicture(source, alpha, settings.loadAlphaFile, picture) == 0;
+        return RequestMainThreadCall([&] {
+            const int result = MoveGraph(MakeGraphOrMovie(source, alpha, settings, loaded ? &picture : nullptr), graph);
+            if (result < 0) LookupGraph(graph)->deleteRequested = true;
+            return result;
+        });
+    }
+};
+
+int QueueGraphLoad(const ImageSource& source, const ImageSource* alphaSource, const GraphCreateSettings& settings) {
+    const int graph = NewHandle(HandleType::Graph);
+    if (graph < 0) return -1;
+    LookupGraph(graph)->isProtected = settings.isProtected;
+    GraphLoadJob job{graph, OwnedSource(source), std::nullopt, settings};
+    if (alphaSource) job.ownAlphaSource.emplace(*alphaSource);
+    if (AddAsyncLoadJob(graph, std::move(job)) >= 0) return graph;
+    ReleaseHandle(graph);
+    return -1;
+}
+
 int LoadGraph(const ImageSource& source, const ImageSource* alphaSource, const GraphCreateSettings& settings) {
     if (!graphicsSystem.running) return -1;
     WaitWhileInactive();
+    if (GetUseAsyncLoadFlag()) return QueueGraphLoad(source, alphaSource, settings);
     GraphPicture picture;
-    if (LoadGraphPicture(source, alphaSource, settings.loadAlphaFile, picture) < 0) {
-        if (!source.fromMemory && !StreamOpen(source.fileName)) {
-            return AddErrorLogFormatUtf16(u"画像ファイル %s がありません", source.fileName.c_str());
-        }
-        return MakeGraphFromMovie(source);
-    }
-    return MakeLoadedGraph(source, alphaSource, settings, picture);
+    const bool loaded = LoadGraphPicture(source, alphaSource, settings.loadAlphaFile, picture) == 0;
+    return MakeGraphOrMovie(source, alphaSource, settings, loaded ? &picture : nullptr);
 }
 
 int ReloadGraph(const ImageSource& source, const ImageSource* alphaSource, int graph) {

@@ -8,6 +8,7 @@
 #include "QzLog.h"
 #include "QzRect.h"
 #include "QzStream.h"
+#include "QzSystem.h"
 
 // What becomes of graphs when the graphics device was lost.
 namespace qz {
@@ -66,6 +67,7 @@ int RestoreAllGraphs() {
     PictureReloader reloader;
     std::unordered_set<GraphSource*> restored;
     ForEachHandle<GraphRecord>([&](GraphRecord& graph) {
+        if (!graph.source) return;  // its load has not finished
         if (!restored.insert(graph.source.get()).second) return;
         for (const auto& kept : graph.source->pictures) {
             const GraphPicture* picture = reloader.Load(*kept);
@@ -110,7 +112,10 @@ int InstallGraphRestoreHandler(int (*handler)()) {
 }
 
 int RunGraphRestoreHandler() {
+    const bool usedAsyncLoad = GetUseAsyncLoadFlag();
+    SetUseAsyncLoadFlag(false);
     const int result = restoreHandler ? restoreHandler() : RestoreAllGraphs();
+    SetUseAsyncLoadFlag(usedAsyncLoad);
     RebuildAllFontHandles();
     return result;
 }

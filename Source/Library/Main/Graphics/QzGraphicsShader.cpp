@@ -12,7 +12,7 @@ namespace {
 int UseShader(int& slot, int shader, ShaderKind kind) {
     shader = std::max(shader, 0);
     if (shader == slot) return 0;
-    const ShaderRecord* record = FindHandleRecord<ShaderRecord>(shader);
+    const ShaderRecord* record = FindLoadedRecord<ShaderRecord>(shader);
     if (shader > 0 && (!record || record->kind != kind)) return -1;
     slot = shader;
     drawState.changed = true;
@@ -31,7 +31,7 @@ ShaderRecord::~ShaderRecord() {
 int CreateShaderFromBytes(ShaderKind kind, std::span<const uint8_t> code) {
     if (!graphicsSystem.running || !graphicsSystem.device.shaders || !backEnd->IsDeviceCreated()) return -1;
     const int handle = NewHandle(HandleType::Shader);
-    ShaderRecord* shader = FindHandleRecord<ShaderRecord>(handle);
+    ShaderRecord* shader = FindLoadedRecord<ShaderRecord>(handle);
     if (!shader) return -1;
     shader->kind = kind;
     shader->code.assign(code.begin(), code.end());

@@ -41,7 +41,7 @@ int DeleteMaskHandle(int mask) { return ReleaseHandle(mask); }
 int DeleteAllMaskHandles() { return ReleaseHandlesOfType(HandleType::Mask); }
 
 int QueryMaskSize(int* width, int* height, int mask) {
-    const MaskRecord* record = FindHandleRecord<MaskRecord>(mask);
+    const MaskRecord* record = FindLoadedRecord<MaskRecord>(mask);
     if (!record) return -1;
     if (width) *width = record->width;
     if (height) *height = record->height;

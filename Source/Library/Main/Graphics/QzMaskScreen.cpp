@@ -96,7 +96,7 @@ int ClearMaskScreen(bool protect) {
 }
 
 int PutMaskOnMaskScreen(int x, int y, int mask, MaskCombination combination) {
-    const MaskRecord* record = FindHandleRecord<MaskRecord>(mask);
+    const MaskRecord* record = FindLoadedRecord<MaskRecord>(mask);
     if (!record) return -1;
     if (!maskScreen.pixels) return 0;
     // Masks may be put anywhere, also where their edges are beyond every number.

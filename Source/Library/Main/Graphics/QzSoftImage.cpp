@@ -16,12 +16,12 @@ int MakeSoftImageXRGB8(int width, int height) {
 }
 
 int CaptureDrawTargetToSoftImage(int x1, int y1, int x2, int y2, int softImage) {
-    SoftImageRecord* record = FindHandleRecord<SoftImageRecord>(softImage);
+    SoftImageRecord* record = FindLoadedRecord<SoftImageRecord>(softImage);
     return record ? CopyDrawTargetToBaseImage(x1, y1, x2, y2, record->image) : -1;
 }
 
 int MakeGraphFromSoftImageHandle(int softImage) {
-    const SoftImageRecord* record = FindHandleRecord<SoftImageRecord>(softImage);
+    const SoftImageRecord* record = FindLoadedRecord<SoftImageRecord>(softImage);
     if (!record) return -1;
     const BaseImage& image = record->image;
     const int graph = MakeGraphFromBaseImage(image);
@@ -33,7 +33,7 @@ int MakeGraphFromSoftImageHandle(int softImage) {
 }
 
 int DeleteSoftImageHandle(int softImage) {
-    return FindHandleRecord<SoftImageRecord>(softImage) ? ReleaseHandle(softImage) : -1;
+    return FindLoadedRecord<SoftImageRecord>(softImage) ? ReleaseHandle(softImage) : -1;
 }
 int DeleteAllSoftImageHandles() { return ReleaseHandlesOfType(HandleType::SoftImage); }
 
