@@ -1,0 +1,176 @@
+#include "QzSoundLoad.h"
+#include "SoundTest.h"
+
+using namespace qz;
+using testing::HasSubstr;
+
+namespace {
+
+class SoundStreamTest : public SoundTest {
+protected:
+    static int LoadStream(int length) { return LoadRamp(length, SoundDataType::Image); }
+
+    static int AddEntry(int sound, const std::string& file, uint8_t repeats = 0, int ringHost = -1) {
+        SoundLoadParams params{.dataType = SoundDataType::Image};
+        const std::span image(reinterpret_cast<const uint8_t*>(file.data()), file.size());
+        return AddStreamSoundImage(params, image, repeats, *FindHandleRecord<SoundHandle>(sound), ringHost);
+    }
+};
+
+TEST_F(SoundStreamTest, PlaysEverySampleInItsPlace) {
+    using enum SoundPlayType;
+    using Runs = std::vector<std::pair<int, int>>;
+    const struct {
+        const char* name;
+        int length;
+        SoundPlayType playType;
+        int loopPoint, loopStart;
+        Runs heard;
+        bool ends;
+    } cases[] = {
+        {"once", 20000, Once, -1, -1, {{0, 20000}}, true},
+        {"once, shorter than the first fill", 900, Once, -1, -1, {{0, 900}}, true},
+        {"without samples", 0, Once, -1, -1, {}, true},
+        {"looped, without samples", 0, Loop, -1, -1, {}, true},
+        {"looped", 9001, Loop, -1, -1, Runs(3, {0, 9001}), false},
+        {"looped, shorter than the first fill", 900, Loop, -1, -1, Runs(20, {0, 900}), false},
+        {"looped, shorter than a refill", 7, Loop, -1, -1, Runs(2000, {0, 7}), false},
+        {"a loop point", 9000, Once, 2500, -1, {{0, 9000}, {2500, 9000}, {2500, 8000}}, false},
+        {"a loop point in a short sound", 900, Once, 600, -1, {{0, 900}, {600, 900}, {600, 900}}, false},
+        {"both", 20000, Loop, 7000, 12345, {{0, 12345}, {7000, 12345}, {7000, 9000}}, false},
+        {"both inside the first fill", 20000, Loop, 100, 2000, {{0, 2000}, {100, 2000}, {100, 2000}}, false},
+        {"only a loop start", 20000, Once, -1, 9000, {{0, 9000}}, true},
+        {"a loop point beyond the loop start", 12000, Loop, 8000, 7000, {{0, 12000}, {8000, 12000}, {8000, 9000}}, false},
+    };
+    for (const auto& c : cases) {
+        for (const SoundDataType type : {SoundDataType::Image, SoundDataType::File}) {
+            SCOPED_TRACE(std::string(c.name) + (type == SoundDataType::File ? ", from a file" : ""));
+            Write("ramp.wav", wave::File(wave::Ramp(0, c.length)));
+            const int sound = LoadSoundFileWithParams({.dataType = type}, u"ramp.wav");
+            EXPECT_EQ(SetSoundHandleLoopPoint(c.loopPoint, sound), 0);
+            EXPECT_EQ(SetSoundHandleLoopStart(c.loopStart, sound), 0);
+            EXPECT_EQ(PlaySoundHandle(sound, c.playType), 0);
+            EXPECT_TRUE(Hears(Stretches(c.heard, c.ends ? 160 : 0)));
+            EXPECT_EQ(CheckSoundHandlePlaying(sound), !c.ends);
+            if (c.ends || c.heard.back().second < c.length) {
+                const int standsAt = c.ends ? 0 : c.heard.back().second == c.loopStart ? c.loopPoint : c.heard.back().second;
+                EXPECT_EQ(GetSoundHandleCurrentPosition(sound), 2 * standsAt);
+            }
+            ReleaseHandle(sound);
+        }
+    }
+}
+
+TEST_F(SoundStreamTest, SeeksStopsAndGoesOn) {
+    const int sound = LoadStream(24000);
+    EXPECT_EQ(GetSoundHandleTotalTime(sound), 3000);
+    SetSoundHandleTime(1000, sound);
+    PlaySoundHandle(sound, SoundPlayType::Loop, false);
+    EXPECT_TRUE(Hears(Stretches({{8000, 9000}})));
+    EXPECT_EQ(PlaySoundHandle(sound, SoundPlayType::Loop, false), -1);
+
+    EXPECT_EQ(SetSoundHandleTime(2900, sound), 0);
+    EXPECT_TRUE(Hears(Stretches({{23200, 24000}, {0, 400}})));
+    EXPECT_EQ(GetSoundHandleCurrentTime(sound), 50);
+    for (const int64_t outside : {int64_t{-1}, int64_t{3001}, INT64_MAX, INT64_MIN}) {
+        EXPECT_EQ(SetSoundHandleTime(outside, sound), -1);
+    }
+    EXPECT_EQ(SetSoundHandleLoopPoint(24000, sound), -1);
+    EXPECT_TRUE(Hears(Stretches({{400, 9000}})));
+
+    StopSoundHandle(sound);
+    EXPECT_TRUE(Hears(Stretches({}, 9000)));
+    PlaySoundHandle(sound, SoundPlayType::Loop, false);
+    EXPECT_TRUE(Hears(Stretches({{9000, 10000}})));
+    PlaySoundHandle(sound, SoundPlayType::Loop, true);
+    EXPECT_TRUE(Hears(Stretches({{0, 1000}})));
+}
+
+TEST_F(SoundStreamTest, AStopAtTheLoopsEndLetsThePassFinish) {
+    const int sound = LoadStream(16000);
+    SetSoundHandleLoopPoint(2000, sound);
+    PlaySoundHandle(sound, SoundPlayType::Loop);
+    EXPECT_TRUE(Hears(Stretches({{0, 16000}, {2000, 3000}})));
+    StopSoundHandle(sound, true);
+    EXPECT_TRUE(Hears(Stretches({{3000, 16000}}, 200)));
+    EXPECT_EQ(CheckSoundHandlePlaying(sound), 0);
+}
+
+TEST_F(SoundStreamTest, GoesOnWhenTheDeviceChangesOrTheWindowRests) {
+    const int sound = LoadStream(20000);
+    PlaySoundHandle(sound, SoundPlayType::Once);
+    EXPECT_TRUE(Hears(Stretches({{0, 5000}})));
+
+    SuspendResumeSounds(true);
+    EXPECT_TRUE(Hears(Stretches({}, 500)));
+    EXPECT_EQ(CheckSoundHandlePlaying(sound), 1);
+    SuspendResumeSounds(false);
+
+    HandOutput::device = {.rate = 4000, .channels = 6};
+    HandOutput::deviceChanged = true;
+    PumpWindowMessages();
+    Samples everyOther;
+    for (int16_t sample = 5001; sample < 20000; sample += 2) everyOther.push_back(sample);
+    EXPECT_TRUE(Hears(everyOther));
+
+    PlaySoundHandle(sound, SoundPlayType::Once);
+    SuspendResumeSounds(true);
+    StopSoundHandle(sound);
+    SuspendResumeSounds(false);
+    EXPECT_TRUE(Hears(Stretches({}, 100)));
+}
+
+TEST_F(SoundStreamTest, LosesNothingWhenTheRefillComesTooLate) {
+    const int sound = LoadStream(20000);
+    PlaySoundHandle(sound, SoundPlayType::Once);
+    HandOutput::Pull(7000);
+    RunSoundThreadSteps();
+    EXPECT_TRUE(Hears(Stretches({{6000, 20000}}, 100)));
+}
+
+TEST_F(SoundStreamTest, PlaysItsFilesOneAfterTheOther) {
+    const int sound = LoadStream(3000);
+    EXPECT_EQ(AddEntry(sound, wave::File(wave::Ramp(0, 10), {.rate = 9000})), -1);
+    EXPECT_EQ(AddEntry(sound, wave::File(wave::Ramp(5000, 9000)), 2), 0);
+    EXPECT_EQ(AddEntry(sound, wave::File(wave::Ramp(100, 200)), 200), 0);
+    EXPECT_EQ(AddEntry(sound, wave::File(wave::Ramp(0, 10))), -1);
+    EXPECT_EQ(GetSoundHandleTotalSamples(sound), 7100);
+    EXPECT_EQ(SetSoundHandleLoopPoint(0, sound), -1);
+    EXPECT_EQ(SetSoundHandleTime(10, sound), -1);
+    PlaySoundHandle(sound, SoundPlayType::Loop);
+    EXPECT_TRUE(Hears(Stretches({{0, 3000}, {5000, 9000}, {5000, 9000}, {5000, 9000}, {100, 200}, {0, 3000}})));
+    for (const char* text : {"フォーマットの違う音声データ", "制御データ領域がいっぱいです", "ループポイントを指定する事は出来ません"}) {
+        EXPECT_THAT(Log(), HasSubstr(text));
+    }
+}
+
+TEST_F(SoundStreamTest, TwoStreamsTakeTurnsOnOneRing) {
+    const int host = LoadStream(20000);
+    const std::string file = wave::File(wave::Ramp(10000, 30000));
+    const int guest = LoadSoundFromMemoryImage(file.data(), file.size(), 1, host);
+    PlaySoundHandle(host, SoundPlayType::Once);
+    EXPECT_TRUE(Hears(Stretches({{0, 1000}})));
+    PlaySoundHandle(guest, SoundPlayType::Once);
+    EXPECT_TRUE(Hears(Stretches({{10000, 11000}})));
+    EXPECT_EQ(CheckSoundHandlePlaying(host), 0);
+    EXPECT_EQ(GetSoundHandlePan(host), -1);
+    PlaySoundHandle(host, SoundPlayType::Once, false);
+    EXPECT_TRUE(Hears(Stretches({{1000, 2000}})));
+    ReleaseHandle(host);
+    EXPECT_TRUE(Hears(Stretches({}, 100)));
+    PlaySoundHandle(guest, SoundPlayType::Once, false);
+    EXPECT_TRUE(Hears(Stretches({{11000, 30000}}, 100)));
+}
+
+TEST_F(SoundStreamTest, ALoopPointMakesAStreamOfANormalSound) {
+    const int sound = LoadRamp(9000);
+    SetSoundHandlePan(-10000, sound);
+    SetSoundHandleTime(500, sound);
+    ASSERT_EQ(SetSoundHandleLoopPointTime(1000, sound), 0);
+    EXPECT_EQ(DuplicateSoundHandle(sound), -1);
+    EXPECT_EQ(GetSoundHandlePan(sound), -10000);
+    PlaySoundHandle(sound, SoundPlayType::Once, false);
+    EXPECT_TRUE(Hears(Stretches({{4000, 9000}, {8000, 9000}, {8000, 9000}})));
+}
+
+}  // namespace
