@@ -1,5 +1,5 @@
-#include "QzLoopText.h"
 #include "QzSoundLoad.h"
+#include "QzLoopText.h"
 #include "SoundTest.h"
 
 using namespace qz;
@@ -82,8 +82,9 @@ TEST_F(SoundLoadTest, AFailedLoadSaysWhyAndLeavesNothing) {
     EXPECT_EQ(Load("", SoundDataType::Image), -1);
     EXPECT_EQ(LoadRamp(10, SoundDataType::Decoded, 11), -1);
     EXPECT_EQ(GetLibMemoryBlockCount(), blocks);
-    for (const char* text : {"音声ファイルのＰＣＭへの変換に失敗しました", "Sound File Setup Error : ", "Sound File Load Error : ",
-                             "音声データのオープンに失敗しました", "Sound File Open Error : ", "イメージのセットアップに失敗しました"}) {
+    for (const char* text :
+         {"音声ファイルのＰＣＭへの変換に失敗しました", "Sound File Setup Error : ", "Sound File Load Error : ",
+          "音声データのオープンに失敗しました", "Sound File Open Error : ", "イメージのセットアップに失敗しました"}) {
         EXPECT_THAT(Log(), HasSubstr(text));
     }
 }
@@ -92,7 +93,7 @@ TEST_F(SoundLoadTest, BuffersAndDuplicatesOverlap) {
     const int sound = Load(wave::File({1, 10, 100, 1000}), SoundDataType::Decoded, 2);
     PlaySoundHandle(sound, SoundPlayType::Once);
     EXPECT_TRUE(Hears({1}));
-    PlaySoundHandle(sound, SoundPlayType::Once, false);  // from where the first one is
+    PlaySoundHandle(sound, SoundPlayType::Once, false);                // from where the first one is
     EXPECT_EQ(PlaySoundHandle(sound, SoundPlayType::Once, false), 0);  // no buffer is free
     EXPECT_TRUE(Hears({20}));
     PlaySoundHandle(sound, SoundPlayType::Once);

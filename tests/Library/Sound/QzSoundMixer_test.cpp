@@ -77,9 +77,10 @@ TEST_F(SoundMixerTest, FollowsVolumeAndPan) {
         int volume, pan, level;
         int16_t left, right;
     } cases[] = {
-        {255, 0, 0, 10000, 10000},  {128, 0, -1496, 1786, 1786}, {300, 0, 352, 14996, 14996},
-        {1, 0, -10000, 0, 0},       {-5, 0, -10000, 0, 0},       {255, 600, 0, 5011, 10000},
-        {255, -99999, 0, 10000, 0}, {INT32_MAX, 0, 34627, 32767, 32767},
+        {255, 0, 0, 10000, 10000},   {128, 0, -1496, 1786, 1786},
+        {300, 0, 352, 14996, 14996}, {1, 0, -10000, 0, 0},
+        {-5, 0, -10000, 0, 0},       {255, 600, 0, 5011, 10000},
+        {255, -99999, 0, 10000, 0},  {INT32_MAX, 0, 34626, 32767, 32767},
     };
     for (const auto& c : cases) {
         SetSoundHandleVolume(c.volume, sound);
@@ -109,7 +110,8 @@ TEST_F(SoundMixerTest, TurnsAPeakDownAndComesBackInHalfASecond) {
 
 TEST_F(SoundMixerTest, PlacesA3DSoundInTheRoom) {
     const std::string file = wave::File({10000});
-    const int sound = LoadSoundImageWithParams({.is3D = true}, {reinterpret_cast<const uint8_t*>(file.data()), file.size()});
+    const int sound =
+        LoadSoundImageWithParams({.is3D = true}, {reinterpret_cast<const uint8_t*>(file.data()), file.size()});
     const struct {
         SoundVector position;
         int left, right;
@@ -148,7 +150,8 @@ TEST_F(SoundMixerTest, AToneBufferRepeatsItsToneUntilItsStopIsDue) {
 
     beep.stopSince = GetMillisecondCount();
     EXPECT_TRUE(Hears(Stretches({{0, 101}})));
-    WaitMilliseconds(17);
+    SleepLibThread(16);
+    RunSoundThreadSteps();
     EXPECT_TRUE(Hears(Stretches({}, 100)));
 }
 

@@ -40,7 +40,13 @@ TEST_F(SoundStreamTest, PlaysEverySampleInItsPlace) {
         {"both", 20000, Loop, 7000, 12345, {{0, 12345}, {7000, 12345}, {7000, 9000}}, false},
         {"both inside the first fill", 20000, Loop, 100, 2000, {{0, 2000}, {100, 2000}, {100, 2000}}, false},
         {"only a loop start", 20000, Once, -1, 9000, {{0, 9000}}, true},
-        {"a loop point beyond the loop start", 12000, Loop, 8000, 7000, {{0, 12000}, {8000, 12000}, {8000, 9000}}, false},
+        {"a loop point beyond the loop start",
+         12000,
+         Loop,
+         8000,
+         7000,
+         {{0, 12000}, {8000, 12000}, {8000, 9000}},
+         false},
     };
     for (const auto& c : cases) {
         for (const SoundDataType type : {SoundDataType::Image, SoundDataType::File}) {
@@ -53,7 +59,9 @@ TEST_F(SoundStreamTest, PlaysEverySampleInItsPlace) {
             EXPECT_TRUE(Hears(Stretches(c.heard, c.ends ? 160 : 0)));
             EXPECT_EQ(CheckSoundHandlePlaying(sound), !c.ends);
             if (c.ends || c.heard.back().second < c.length) {
-                const int standsAt = c.ends ? 0 : c.heard.back().second == c.loopStart ? c.loopPoint : c.heard.back().second;
+                const int standsAt = c.ends                                 ? 0
+                                     : c.heard.back().second == c.loopStart ? c.loopPoint
+                                                                            : c.heard.back().second;
                 EXPECT_EQ(GetSoundHandleCurrentPosition(sound), 2 * standsAt);
             }
             ReleaseHandle(sound);
@@ -139,7 +147,8 @@ TEST_F(SoundStreamTest, PlaysItsFilesOneAfterTheOther) {
     EXPECT_EQ(SetSoundHandleTime(10, sound), -1);
     PlaySoundHandle(sound, SoundPlayType::Loop);
     EXPECT_TRUE(Hears(Stretches({{0, 3000}, {5000, 9000}, {5000, 9000}, {5000, 9000}, {100, 200}, {0, 3000}})));
-    for (const char* text : {"フォーマットの違う音声データ", "制御データ領域がいっぱいです", "ループポイントを指定する事は出来ません"}) {
+    for (const char* text :
+         {"フォーマットの違う音声データ", "制御データ領域がいっぱいです", "ループポイントを指定する事は出来ません"}) {
         EXPECT_THAT(Log(), HasSubstr(text));
     }
 }

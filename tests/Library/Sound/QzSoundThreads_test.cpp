@@ -36,7 +36,8 @@ TEST_F(SoundThreadsTest, ASoundMayBeDeletedInTheMomentItEnds) {
             playing.push_back(DuplicateSoundHandle(original));
             ASSERT_EQ(PlaySoundHandle(playing.back(), SoundPlayType::Once), 0);
         }
-        deleted += std::erase_if(playing, [](int sound) { return CheckSoundHandlePlaying(sound) == 0 && ReleaseHandle(sound) == 0; });
+        deleted += std::erase_if(
+            playing, [](int sound) { return CheckSoundHandlePlaying(sound) == 0 && ReleaseHandle(sound) == 0; });
     }
     EXPECT_EQ(GetLibMemoryBlockCount(), blocks);
     EXPECT_EQ(CheckSoundHandlePlaying(music), 1);

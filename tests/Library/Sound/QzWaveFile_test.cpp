@@ -49,10 +49,12 @@ TEST(WaveFile, GivesTheSamplesThatItHolds) {
         {"no samples", Riff(FormatChunk() + Chunk("data", "")), mono16, ""},
         {"a loop behind", Riff(FormatChunk() + data + LoopChunk(1, 2)), mono16, six, LoopArea{1, 2}},
         {"a loop before", Riff(LoopChunk(1, 3) + FormatChunk() + data), mono16, six, LoopArea{1, 3}},
-        {"the one behind holds", Riff(LoopChunk(0, 1) + FormatChunk() + data + LoopChunk(1, 2)), mono16, six, LoopArea{1, 2}},
+        {"the one behind holds", Riff(LoopChunk(0, 1) + FormatChunk() + data + LoopChunk(1, 2)), mono16, six,
+         LoopArea{1, 2}},
         {"a loop of 59 bytes", Riff(FormatChunk() + data + LoopChunk(1, 2, 59)), mono16, six},
         {"a loop that claims 4 GiB", Riff(FormatChunk() + data + Chunk("smpl", "", ~0u)), mono16, six},
-        {"RF64", Riff(longSizes + FormatChunk() + Chunk("data", six, ~0u) + LoopChunk(1, 2), "RF64"), mono16, six, LoopArea{1, 2}},
+        {"RF64", Riff(longSizes + FormatChunk() + Chunk("data", six, ~0u) + LoopChunk(1, 2), "RF64"), mono16, six,
+         LoopArea{1, 2}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);

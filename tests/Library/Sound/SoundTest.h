@@ -39,7 +39,8 @@ protected:
         const Samples heard = HandOutput::Hear(std::ssize(expected));
         const auto [wrong, right] = std::ranges::mismatch(heard, expected);
         if (wrong == heard.end()) return testing::AssertionSuccess();
-        return testing::AssertionFailure() << "frame " << wrong - heard.begin() << " is " << *wrong << ", not " << *right;
+        return testing::AssertionFailure()
+               << "frame " << wrong - heard.begin() << " is " << *wrong << ", not " << *right;
     }
 
     static std::string Log() { return Read("Log.txt"); }

@@ -18,8 +18,8 @@ int ScaleLevel(int level, float factor) {
 SideLevels GetSideLevels(const VoiceVolume& volume) {
     if (!volume.spatial) return {volume.levels[0], volume.levels[0]};
     const auto [factor, pan] = *volume.spatial;
-    return {.left = ScaleLevel(volume.levels[0], factor * std::min(1 + pan, 1.0f)),
-            .right = ScaleLevel(volume.levels[1], factor * std::min(1 - pan, 1.0f))};
+    return {.left = ScaleLevel(volume.levels[0], factor * std::min(1 - pan, 1.0f)),
+            .right = ScaleLevel(volume.levels[1], factor * std::min(1 + pan, 1.0f))};
 }
 
 LevelAndPan CombineSideLevels(SideLevels levels, int pan) {
