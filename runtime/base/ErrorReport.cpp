@@ -5,6 +5,7 @@
 namespace {
 
 ErrorHandler errorHandler = nullptr;
+ErrorReport lastError;
 int limits = 0, boxesLeft = 0;
 
 }  // namespace
@@ -25,6 +26,8 @@ ErrorBoxLimit::ErrorBoxLimit() {
 
 ErrorBoxLimit::~ErrorBoxLimit() { --limits; }
 
+const ErrorReport& LastError() { return lastError; }
+
 void SetErrorHandler(ErrorHandler handler) { errorHandler = handler; }
 
 void ShowErrorBox(std::string first, std::string second, std::string third) {
@@ -33,6 +36,7 @@ void ShowErrorBox(std::string first, std::string second, std::string third) {
         --boxesLeft;
     }
     const ErrorReport report{{std::move(first), std::move(second), std::move(third)}};
+    lastError = report;
     if (errorHandler) {
         errorHandler(report);
     } else {

@@ -28,6 +28,8 @@ public:
     ~ErrorBoxLimit();
 };
 
+const ErrorReport& LastError();  // of this run; empty before the first
+
 // Who shows the errors. Without a handler they go to the terminal.
 using ErrorHandler = void (*)(const ErrorReport& report);
 void SetErrorHandler(ErrorHandler handler);

@@ -1,7 +1,7 @@
 #include "DatabaseCell.h"
 
 #include "BuiltinText.h"
-#include "EventPosition.h"
+#include "Game_Variables.h"
 #include "Numbers.h"
 
 namespace {
@@ -40,4 +40,5 @@ void DatabaseCell::Write(DbValue value) const {
     DbValue* cell = FindDbCell(target, type, data, item);
     if (!cell) return Report(*this, GetBuiltinText(u"エラー：存在しない内容番号を読みに行っています"));
     *cell = std::move(value);
+    variablesChanged = true;
 }

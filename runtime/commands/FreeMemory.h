@@ -1,0 +1,4 @@
+#pragma once
+
+// Of the machine's physical memory.
+int FreeMegabytes();

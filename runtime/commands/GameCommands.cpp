@@ -1,0 +1,56 @@
+// Saving, loading and leaving the game.
+
+#include "BuiltinText.h"
+#include "Commands.h"
+#include "CommandsClients.h"
+#include "Game_ScreenState.h"
+#include "Game_System.h"
+#include "RunState.h"
+#include "SaveGame.h"
+
+namespace {
+
+std::string SaveName(int32_t slot, const std::string& file) {
+    return file.empty() ? SaveSlotName(slot) : ExpandName(file);
+}
+
+// The scene changes when the frame ends, and the script must not go on until then.
+void LeaveScene(Game_Interpreter& interpreter, SceneIndex next) {
+    screenState.sceneIndex = next;
+    interpreter.WaitFrames(1);
+}
+
+}  // namespace
+
+void ExecSaveCommand(Game_Interpreter&, const SaveArguments& save) {
+    gameSystem.loadResult = 0;  // so that the next line can tell the game that saved from the one that was loaded
+    if (SaveGame(SaveName(save.slot, save.file)) && save.file.empty()) gameSystem.saveNumber = save.slot;
+}
+
+void ExecLoadCommand(Game_Interpreter& interpreter, const LoadArguments& load) {
+    gameSystem.loadResult = 0;
+    if (!interpreter.isMain) {
+        return ReportEventError(
+            GetBuiltinText(u"【エラー】クラッシュの危険があるため、並列実行イベント内でのロードはできません！"));
+    }
+    const std::string name = SaveName(load.slot, load.file);
+    if (load.file.empty() && SaveExists(name)) gameSystem.saveNumber = load.slot;
+    RequestLoad(name);
+    interpreter.WaitFrames(1);
+}
+
+void ExecCheckSaveCommand(Game_Interpreter&, const CheckSaveArguments& check) {
+    WriteVariable(check.target, SaveExists(SaveName(check.slot, check.file)));
+}
+
+void ExecReturnToTitleCommand(Game_Interpreter& interpreter, const ReturnToTitleArguments&) {
+    runState.lastReset = ResetReason::Command;
+    LeaveScene(interpreter, SceneIndex::Title);
+}
+
+void ExecEndGameCommand(Game_Interpreter& interpreter, const EndGameArguments&) {
+    LeaveScene(interpreter, SceneIndex::Quit);
+    RequestStop(0);
+}
+
+void ExecScreenshotCommand(Game_Interpreter&, const ScreenshotArguments&) { SaveScreenshot(); }
