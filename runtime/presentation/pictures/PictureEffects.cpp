@@ -116,8 +116,10 @@ void PictureEffects::Start(const PictureEffect& effect) {
     const int length = std::max(anyLength, 0);
     switch (kind) {
         case Kind::Flash:
+            flash = {ColorOf(effect), {length, length}};
+            break;
         case Kind::Pulse:
-            (kind == Kind::Flash ? flash : pulse) = {ColorOf(effect), {length, length}};
+            pulse = {ColorOf(effect), {length, length}};
             break;
         case Kind::Tint:
             tint.MoveTo(ColorOf(effect), length);
