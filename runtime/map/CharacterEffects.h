@@ -16,3 +16,7 @@ void StartCharacterOpacityOffset(Game_Character& character, int offset, int fram
 
 // One frame of all of them.
 void StepCharacterEffects(Game_Character& character);
+
+inline constexpr int longestCharacterEffect = 1'000'000;  // frames
+// Brings the numbers of all effects into their ranges.
+void LimitCharacterEffects(Game_Character& character);

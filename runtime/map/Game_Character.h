@@ -13,6 +13,7 @@ inline constexpr int playerId = -2;
 inline constexpr int firstFollowerId = -3;  // and downward
 
 inline constexpr int mostChipLayers = 5;
+inline constexpr int largestSpriteOffset = 100'000;  // pixels of altitude or of a shake
 inline constexpr uint8_t noShadow = 255;
 inline constexpr int endlessShake = 100'000;  // a shake of this length or more never ends
 
@@ -59,7 +60,10 @@ struct Game_Character {
     void PlaceCharacter(int toX, int toY, int unit);
     // The only way to change `x` and `y`: the map keeps track of where its events stand.
     void SetGridPosition(int toX, int toY);
+    // Puts the exact position where the glide would end.
+    void EndGlide();
 
+    void SetAltitude(int pixels);
     void SetCharacterGraphic(const std::string& name);
     void SetCharacterChipLayer(const std::string& name, int layer);  // layer 1 to 5; an empty name removes it
 
@@ -68,6 +72,7 @@ struct Game_Character {
     bool Jumping() const { return jumpCount > 0; }
     // Whether it has rested long enough for its next step of its own accord, and no event holds it.
     bool OwnMoveIsDue() const;
+    int SpeedIndex() const;  // moveSpeed, limited to the game's table of speeds
     // The exact position at which it stands still.
     int TargetRealX() const;
     int TargetRealY() const;

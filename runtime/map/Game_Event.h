@@ -10,7 +10,7 @@ struct Game_Event : Game_Character {
     static constexpr int noPage = -1;
     static constexpr int notErasing = -1;
 
-    Game_Event() = default;  // one without pages
+    Game_Event();  // one without pages
     Game_Event(int map, MapEventData data);
 
     void RefreshPage(int mode) override;

@@ -7,15 +7,19 @@
 
 #include "EventGrid.h"
 #include "EventStart.h"
+#include "EventStart.h"
 #include "Game_Event.h"
 #include "MapAxis.h"
 #include "MapData.h"
+#include "TileFlag.h"
 #include "TilesetData.h"
 
-// The current map with its events, and the camera that looks at it.
+// The current map with its events, and the camera that looks at it. Characters move on `gameMap`, so any other one is
+// only a copy that is kept.
 struct Game_Map {
     static constexpr int noMap = -1;
     static constexpr int scrollAtOnce = 8;  // a speed
+    static constexpr int frameCounterPeriod = 2'400'000;
 
     void ResetGameMap() { *this = {}; }
 
@@ -31,7 +35,9 @@ struct Game_Map {
 
     // Its frame: pages, scroll, shake, zoom, and every event.
     void UpdateGameMap();
+    void UpdateScroll();
     void UpdateScreenShake();
+    void UpdateZoom();
     // Lets every event choose its page, and prepares the parallel common events.
     void RefreshAllEvents();
     // Must follow any change of the `events` list or of the map's size.
@@ -43,16 +49,21 @@ struct Game_Map {
     void StartShake(bool horizontal, bool vertical, int power, int speed, int frames);
     // Zooms from the present state around a point of the screen, in game pixels.
     void StartZoom(int centerX, int centerY, int percent, int frames);
-    bool Scrolling() const { return scrollX.remain > 0 || scrollY.remain > 0; }
+    int ScrollFramesLeft() const;
+    // Brings the numbers of scroll, shake and zoom into their ranges.
+    void LimitEffects();
 
     bool Loaded() const { return mapId >= 0 && GetMapWidth() > 0; }
     int GetMapWidth() const { return mapData.header.width; }
     int GetMapHeight() const { return mapData.header.height; }
-    MapAxis AxisX() const;
-    MapAxis AxisY() const;
+    MapAxis AxisX() const { return {GetMapWidth(), loopX, GameWidth()}; }
+    MapAxis AxisY() const { return {GetMapHeight(), loopY, GameHeight()}; }
     // The tile id at a half tile: 0 empty, 1 to 31 autotiles, from 32 chips; -1 without a map. Positions wrap around
     // the edges on every map.
-    int GetTileAt(int x, int y, int layer) const;
+    int GetTileAt(int x, int y, int layer) const {
+        if (!Loaded()) return -1;
+        return TileIdOf(mapData.Tile(layer, OnRing(x, 2 * GetMapWidth()) / 2, OnRing(y, 2 * GetMapHeight()) / 2));
+    }
     Game_Event* FindEvent(int id);
 
     int mapId = noMap;

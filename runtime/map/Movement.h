@@ -4,6 +4,18 @@
 
 // Steps, jumps and turns on the current map. Whether a step was taken shows in the character's position.
 
+// A position or a distance in half tiles.
+struct Cell {
+    int x = 0, y = 0;
+
+    bool operator==(const Cell&) const = default;
+};
+
+// Where a step would lead.
+Cell CellAhead(const Game_Character& character, int direction);
+// The distance, around the edge of a looping map if that is shorter.
+Cell WayTo(const Game_Character& character, Cell target);
+
 // Turns, unless the direction is fixed. A chip without diagonal rows faces one part of a diagonal.
 void Face(Game_Character& character, int direction);
 void TurnRight(Game_Character& character);
@@ -32,7 +44,4 @@ void JumpCharacter(Game_Character& character, int stepsX, int stepsY);
 void MoveCharacterPixels(Game_Character& character, int pixelsX, int pixelsY);
 
 // The half tile that this frame's pixel moves have pushed against.
-struct Cell {
-    int x, y;
-};
 Cell CellAheadOfPixelMove(const Game_Character& character);

@@ -1,0 +1,208 @@
+#include "Game_Event.h"
+
+#include "BasicGameData.h"
+#include "CharacterAxis.h"
+#include "EventStart.h"
+#include "Game_Player.h"
+#include "Movement.h"
+#include "Passability.h"
+#include "RandomSource.h"
+#include "RouteRunner.h"
+
+namespace {
+
+int ChoosePage(const Game_Event& event) {
+    if (event.erased) return Game_Event::noPage;
+    int page = static_cast<int>(event.eventData.pages.size()) - 1;
+    while (page >= 0 && !CheckPageConditions(event.eventData.pages[page], event.id)) --page;
+    return page;
+}
+
+void ShowNoPage(Game_Event& event) {
+    event.graphicNumber = -1;
+    event.SetCharacterGraphic({});
+    event.layerNames.clear();
+    event.layersChanged = true;
+    event.through = true;
+    event.moveType = MoveType::None;
+}
+
+// What a save that is being restored knows better.
+void TakeLooksAndSpeeds(Game_Event& event, const EventPage& page) {
+    event.SetCharacterGraphic(page.graphicName);
+    event.walkAnime = page.route.options & MoveRouteData::WalkAnime;
+    event.stepAnime = page.route.options & MoveRouteData::StepAnime;
+    event.opacity = page.opacity;
+    event.blendMode = page.blend;
+    event.moveType = page.route.moveType;
+    event.moveSpeed = page.route.moveSpeed;
+    event.moveFrequency = page.route.moveFrequency;
+    event.animSpeed = page.route.animSpeed;
+}
+
+// In older games an event keeps its present pose when the new page has the same one as the last.
+void TakePose(Game_Event& event, const EventPage& page) {
+    const bool keepsPose = basicGameData.version < 317;
+    if ((keepsPose ? event.pageDirection : event.direction) != page.direction) {
+        event.direction = event.pageDirection = page.direction;
+        event.directionBeforeStart = Direction::None;
+    }
+    if ((keepsPose ? event.standPattern : event.pattern) != page.pattern) event.standPattern = event.pattern = page.pattern;
+}
+
+void ShowPage(Game_Event& event, const EventPage& page) {
+    event.graphicNumber = page.graphicNumber;
+    if (!gameMap.restoringSave) TakeLooksAndSpeeds(event, page);
+    TakePose(event, page);
+    (event.forcedRouteActive ? event.savedMoveRoute : event.moveRoute) = page.route;
+    (event.forcedRouteActive ? event.savedRouteIndex : event.routeIndex) = 0;
+    event.eraseCount = event.eraseDuration = Game_Event::notErasing;
+    event.tall = page.route.options & MoveRouteData::Tall;
+    event.directionFix = page.route.options & MoveRouteData::DirectionFix;
+    event.through = page.route.options & MoveRouteData::Through;
+    event.abovePriority = page.route.options & MoveRouteData::AbovePriority;
+    event.shadowNumber = page.shadow;
+    event.stepSize = DefaultStepSize();
+}
+
+// Whether the player lies in the area of an event-touch page at (x, y) that may start now.
+bool TouchesPlayer(const Game_Event& event, int x, int y, bool reachesTallPlayerBelow) {
+    if (event.trigger != StartType::EventTouch || event.Jumping() || !mainInterpreter.IsIdle()) return false;
+    const int below = gamePlayer.y - y;
+    return std::abs(gamePlayer.x - x) <= event.widenX + 1 && -below <= event.widenY + gamePlayer.tall &&
+           below <= event.widenY + (gamePlayer.tall && reachesTallPlayerBelow);
+}
+
+void StepErase(Game_Event& event) {
+    if (event.eraseDuration == Game_Event::notErasing || event.erased) return;
+    if (event.eraseCount < 1) {
+        event.erased = true;
+        event.RefreshPage(0);
+    }
+    event.eraseCount = std::max(event.eraseCount - FrameUnit(), 0);
+    event.opacity = CountedDown(event.eraseStartOpacity, 0, event.eraseCount, event.eraseDuration);
+}
+
+void Wander(Game_Event& event) {
+    const int die = RandomSource() % 6;
+    if (die < 4) return MoveRandom(event, EventMove);
+    if (die == 4) return EventMove(event, event.direction, false);
+    event.stopCount = 0;
+}
+
+void ChasePlayer(Game_Event& event) {
+    constexpr int sight = 20;  // half tiles
+    const Cell way = WayTo(event, {gamePlayer.x, gamePlayer.y});
+    if (std::abs(way.x) + std::abs(way.y) >= sight) return MoveRandom(event, EventMove);
+    const int die = RandomSource() % 6;
+    if (die < 4) return MoveTowardPlayer(event, EventMove);
+    if (die == 4) return MoveRandom(event, EventMove);
+    EventMove(event, event.direction, false);
+}
+
+void MoveOfOwnAccord(Game_Event& event) {
+    if (!event.OwnMoveIsDue()) return;
+    if (event.moveType == MoveType::Route) RunMoveRoute(event);
+    if (event.moveType == MoveType::Random) Wander(event);
+    if (event.moveType == MoveType::Approach) ChasePlayer(event);
+}
+
+// An event is taken back while it still glides outward, so that it never rests off the map.
+void WrapAroundMap(Game_Event& event) {
+    for (const CharacterAxis& axis : bothAxes) {
+        const int ahead = axis.TargetReal(event) - event.*axis.real;
+        if (event.*axis.grid < 0 ? ahead <= 0 : ahead >= 0) axis.WrapAround(event);
+    }
+}
+
+void RunParallelPage(Game_Event& event) {
+    if (event.interpreters.empty() || event.eraseDuration != Game_Event::notErasing) return;
+    Game_Interpreter& interpreter = event.interpreters.front();
+    if (interpreter.IsIdle()) interpreter.Start(event.commands, {gameMap.mapId, event.eventData.id});
+    RunInterpreter(interpreter);
+}
+
+}  // namespace
+
+Game_Event::Game_Event() { through = true; }
+
+Game_Event::Game_Event(int map, MapEventData data) : Game_Event() {
+    mapId = map;
+    eventData = std::move(data);
+    id = eventData.id;
+    PlaceCharacter(eventData.x, eventData.y, 0);
+    const int options = eventData.pages.empty() ? 0 : eventData.pages.front().route.options;
+    if (options & MoveRouteData::StartHalfLeft) horizontalAxis.Shift(*this, -1);
+    if (options & MoveRouteData::StartHalfUp) verticalAxis.Shift(*this, -1);
+    Game_Event::RefreshPage(0);
+}
+
+void Game_Event::RefreshPage(int mode) {
+    const int page = ChoosePage(*this);
+    const bool changes = mode == 0 && page != currentPage;
+    if (page != shownPage) {
+        shownPage = page;
+        page == noPage ? ShowNoPage(*this) : ShowPage(*this, eventData.pages[page]);
+    }
+    if (!changes) return;
+    currentPage = page;
+    startRequested = false;
+    AdoptCurrentPage();
+    CheckEventTouch();
+}
+
+void Game_Event::AdoptCurrentPage() {
+    static const EventPage none;
+    const EventPage& page = currentPage == noPage ? none : eventData.pages[currentPage];
+    trigger = page.startType;
+    widenX = page.widenX;
+    widenY = page.widenY;
+    commands = page.commands;
+    interpreters.clear();
+    if (trigger == StartType::Parallel) interpreters.emplace_back();
+}
+
+void Game_Event::UpdateEvent() {
+    StepErase(*this);
+    StepCharacter();
+    MoveOfOwnAccord(*this);
+    if (pixelMoveX != 0 && pixelMoveY != 0) {
+        const Cell ahead = CellAheadOfPixelMove(*this);
+        CheckEventTouchAt(ahead.x, ahead.y);
+    }
+    if (gameMap.loopX || gameMap.loopY) WrapAroundMap(*this);
+    CheckEventTouch();
+    RunParallelPage(*this);
+    ForgetPixelMoves();
+}
+
+void Game_Event::CheckEventTouch() {
+    if (trigger == StartType::Autorun || (TouchesPlayer(*this, x, y, !tall) && IsWalkOverEvent())) RequestStart();
+}
+
+void Game_Event::CheckEventTouchAt(int atX, int atY) {
+    if (TouchesPlayer(*this, atX, atY, true) && !IsWalkOverEvent()) RequestStart();
+}
+
+bool Game_Event::IsWalkOverEvent() const {
+    return (through || !HasGraphic()) && CheckTilePassable(x, y, Direction::None, DefaultStepSize(), false);
+}
+
+void Game_Event::RequestStart() {
+    if (!commands.empty() && eraseDuration == notErasing) startRequested = true;
+}
+
+void Game_Event::StartErase(int frames) {
+    eraseStartOpacity = opacity;
+    eraseCount = eraseDuration = std::max(frames, 0);
+}
+
+void EventMove(Game_Character& character, int direction, bool turnFirst) {
+    auto& event = static_cast<Game_Event&>(character);
+    const bool mayTouch = event.trigger == StartType::EventTouch && IsDirection(direction);
+    if (mayTouch && (event.widenX != 0 || event.widenY != 0 || !IsCharacterPassable(event, event.x, event.y, direction))) {
+        const Cell ahead = CellAhead(event, direction);
+        event.CheckEventTouchAt(ahead.x, ahead.y);
+    }
+    Move(event, direction, turnFirst);
+}

@@ -1,0 +1,165 @@
+#include "Game_Map.h"
+
+#include "CommonEventData.h"
+#include "Game_Database.h"
+#include "Game_ScreenState.h"
+#include "Game_System.h"
+#include "Game_Variables.h"
+#include "InterpreterClients.h"
+#include "RunState.h"
+#include "SoundManager.h"
+#include "Strings.h"
+
+Game_Map gameMap;
+
+namespace {
+
+// The items of a map's row in the system database. A game need not have any but the first.
+enum MapItem { FileName, BgmRow, BgsRow, Looping, PanoramaRow, BgmText, BgsText, PanoramaText };
+constexpr int namedByText = -3;  // in place of a row
+
+bool HasItem(MapItem item) { return item < GetDbItemCount(systemDatabase, systemType::maps); }
+
+int NumberOfMap(int mapId, MapItem item, int missing) {
+    return HasItem(item) ? GetDbNumber(systemDatabase, systemType::maps, mapId, item) : missing;
+}
+
+std::string TextOfMap(int mapId, MapItem item) { return GetDbString(systemDatabase, systemType::maps, mapId, item); }
+
+bool LoadMapOrQuit(MapData& data, int mapId) {
+    if (LoadMapFile(data, TextOfMap(mapId, FileName))) return true;
+    screenState.sceneIndex = SceneIndex::Quit;
+    return false;
+}
+
+// The text's lines are the image, the two speeds and the parallax divisor.
+void TakePanoramaOfMap(int mapId) {
+    BackdropSettings& panorama = gameSystem.panorama;
+    const int row = NumberOfMap(mapId, PanoramaRow, namedByText);
+    if (row >= BackdropSettings::none) panorama.number = row;
+    if (row != namedByText || !HasItem(PanoramaText)) return;
+
+    const std::string text = TextOfMap(mapId, PanoramaText);
+    std::vector<std::string_view> lines = SplitLines(text);
+    lines.resize(4);
+    panorama.text = lines[0];
+    panorama.speedX = LeadingNumber(lines[1]);
+    panorama.speedY = LeadingNumber(lines[2]);
+    panorama.parallaxDivisor = LeadingNumber(lines[3]);
+    screenState.panoramaTextChanged = !panorama.text.empty();
+    if (panorama.text.empty()) panorama.number = BackdropSettings::none;
+}
+
+void PlayTrackOfMap(int mapId, SoundType type, MapItem rowItem, MapItem textItem) {
+    constexpr int fade = 5;
+    const int row = NumberOfMap(mapId, rowItem, nothingToPlay);
+    if (row == namedByText && HasItem(textItem)) {
+        const int spareRow = PlaySoundFile(type, fade, 0, 100, 100, 0, TextOfMap(mapId, textItem));
+        if (spareRow != nothingToPlay) PlaySoundCommand(type, spareRow, fade);
+        soundManager.Track(type).rowVolume = soundManager.fileSoundVolume;
+    } else if (row >= noSoundRow) {
+        PlaySoundCommand(type, row, fade);
+    }
+    RefreshTrackVolume(type);
+}
+
+std::vector<ParallelCommonEvent> PrepareParallelCommonEvents() {
+    std::vector<ParallelCommonEvent> prepared;
+    for (int index = 0; index < std::ssize(commonEvents); ++index) {
+        ParallelCommonEvent event{index, {}};
+        StartParallelCommonEvent(event);
+        if (!event.interpreters.empty()) prepared.push_back(std::move(event));
+    }
+    return prepared;
+}
+
+}  // namespace
+
+bool Game_Map::SetupMapEvents(int id) {
+    MapData data;
+    if (!LoadMapOrQuit(data, id)) return false;
+    SetupMap(id, std::move(data));
+    return true;
+}
+
+void Game_Map::SetupMap(int id, MapData data) {
+    gameVariables.currentMap = mapId = id;
+    mapData = std::move(data);
+    const int looping = NumberOfMap(id, Looping, 0);
+    loopX = looping == 1 || looping == 3;
+    loopY = looping == 2 || looping == 3;
+    UseTileset(mapData.header.tileset);
+    displayX = displayY = 0;
+    scrollX = scrollY = {};
+    refreshRequested = restoringSave = false;
+
+    events.clear();
+    eventIdByName.clear();
+    events.reserve(mapData.events.size());
+    for (const MapEventData& event : mapData.events) {
+        events.push_back(Game_Event(id, event));
+        eventIdByName[event.name] = event.id;
+    }
+    IndexEvents();
+    if (parallelCommonEvents.empty()) parallelCommonEvents = PrepareParallelCommonEvents();
+    TakePanoramaOfMap(id);
+}
+
+bool Game_Map::SetCurrentMap(int id) {
+    MapData data;
+    if (!LoadMapOrQuit(data, id)) return false;
+    mapId = id;
+    mapData.layers = std::move(data.layers);
+    mapData.header.width = data.header.width;
+    mapData.header.height = data.header.height;
+    IndexEvents();
+    return true;
+}
+
+void Game_Map::UseTileset(int number) {
+    tileset = tilesets[HasIndex(tilesets, number) ? number : 0];
+    tilesetImage = tileset.imageNames.front();
+    std::copy(tileset.imageNames.begin() + 1, tileset.imageNames.end(), autotileImages.begin());
+    originalTileFlags = tileFlags = tileset.flags;
+    tileTags = tileset.tags;
+}
+
+void Game_Map::PlayMapBgmBgs() const {
+    PlayTrackOfMap(mapId, SoundType::Bgm, BgmRow, BgmText);
+    PlayTrackOfMap(mapId, SoundType::Bgs, BgsRow, BgsText);
+}
+
+void Game_Map::UpdateGameMap() {
+    frameCommandCount = 0;
+    RefreshPagesIfRequested();
+    UpdateScroll();
+    UpdateScreenShake();
+    UpdateZoom();
+    for (Game_Event& event : events) {
+        event.UpdateEvent();
+        if (runState.stopRequested) return;
+    }
+    frameCounter = (frameCounter + 1) % frameCounterPeriod;
+}
+
+void Game_Map::RefreshAllEvents() {
+    if (mapId >= 0) {
+        gameVariables.currentMap = mapId;
+        for (Game_Event& event : events) event.RefreshPage(0);
+        for (ParallelCommonEvent& event : parallelCommonEvents) StartParallelCommonEvent(event);
+    }
+    refreshRequested = variablesChanged = restoringSave = false;
+}
+
+void Game_Map::IndexEvents() {
+    eventGrid.Reset(events.size(), AxisX().Cells(), AxisY().Cells());
+    for (int index = 0; index < std::ssize(events); ++index) {
+        events[index].eventIndex = index;
+        eventGrid.Put(index, events[index].x, events[index].y);
+    }
+}
+
+Game_Event* Game_Map::FindEvent(int id) {
+    const int index = FindMapEventIndex(mapData, id);
+    return HasIndex(events, index) ? &events[index] : nullptr;
+}

@@ -1,0 +1,189 @@
+#include "Game_Player.h"
+
+#include "BasicGameData.h"
+#include "Camera.h"
+#include "CharacterAxis.h"
+#include "Game_ScreenState.h"
+#include "Game_System.h"
+#include "GraphicCache.h"
+#include "InputState.h"
+#include "Movement.h"
+#include "RouteRunner.h"
+#include "StartChecks.h"
+
+Game_Player gamePlayer;
+
+namespace {
+
+constexpr size_t rememberedSteps = 100;
+// A step of the followers' spacing counts as so many pixel moves.
+constexpr int pixelMovesPerStep = 3;
+
+bool TakesInput() {
+    const bool heldByTransition = screenState.transitionActive && (screenState.transitionHoldFlag || screenState.twoPhasePending);
+    return !gamePlayer.UpdateMovingFlag() && mainInterpreter.IsIdle() && !gamePlayer.forcedRouteActive &&
+           !screenState.windows.windowBusy && !heldByTransition;
+}
+
+// The pressed direction without its forbidden parts.
+int PermittedDirection() {
+    const int pressed = basicGameData.moveDirections == 8 ? inputState.direction8 : inputState.direction4;
+    const auto& allowed = inputState.allowed;
+    const int dx = DeltaX(pressed), dy = DeltaY(pressed);
+    return DirectionOf((dx < 0 ? allowed.left : allowed.right) ? dx : 0, (dy < 0 ? allowed.up : allowed.down) ? dy : 0);
+}
+
+// True when the player has left its cell. An event in the way starts although it blocks the step.
+bool WalkByInput() {
+    const int direction = PermittedDirection();
+    if (direction == Direction::None) return false;
+    const Cell from{gamePlayer.x, gamePlayer.y}, to = CellAhead(gamePlayer, direction);
+    CheckTouchStart(to.x, to.y, Direction::None);
+    Move(gamePlayer, direction, true);
+    return from != Cell{gamePlayer.x, gamePlayer.y};
+}
+
+void TouchByPixelMove(Game_Player& player) {
+    const int direction = DirectionOf(player.pixelMoveX, player.pixelMoveY);
+    if (direction == Direction::None) return;
+    const Cell ahead = CellAheadOfPixelMove(player);
+    CheckTouchStart(ahead.x, ahead.y, direction);
+    FaceVector(player, player.pixelMoveX, player.pixelMoveY);
+}
+
+// A player-touch event starts when the player arrives on it, an event-touch one for as long as it stands there.
+void StartEventsUnderfoot(Game_Player& player, bool wasMoving) {
+    if (player.UpdateMovingFlag() && !player.crossedCell) return;
+    if (wasMoving || player.stepStarted || player.crossedCell) {
+        player.stepStarted = false;
+        CheckSameTileStart({StartType::PlayerTouch, StartType::EventTouch});
+    } else {
+        CheckSameTileStart({StartType::EventTouch});
+    }
+}
+
+void UpdatePlayer(Game_Player& player, bool wasMoving) {
+    player.shadowNumber = static_cast<uint8_t>(gameSystem.playerShadow);
+    const int fromX = player.realX, fromY = player.realY;
+    player.StepCharacter();
+    player.trailPushed = player.frameDeltaX != 0 || player.frameDeltaY != 0;
+    if (player.trailPushed) player.trail.insert(player.trail.begin(), {player.frameDeltaX, player.frameDeltaY});
+    player.UpdateFollowers();
+    FollowPlayerWithCamera(fromX, fromY);
+    WrapPlayerAroundMap();
+
+    if (player.moveType == MoveType::Route && player.OwnMoveIsDue()) RunForcedMoveRoute(player);
+    if (player.forcedRouteActive) RunForcedMoveRoute(player);
+
+    TouchByPixelMove(player);
+    StartEventsUnderfoot(player, wasMoving);
+    player.ForgetPixelMoves();
+}
+
+uint8_t FollowerShadow(int index) {
+    const int shadow = gameSystem.followerShadows[index];
+    return shadow < -1 ? noShadow : static_cast<uint8_t>(shadow == -1 ? gameSystem.playerShadow : shadow);
+}
+
+// `place` is 1 for the first follower.
+void RepeatPlayersMoves(const Game_Player& player, Game_Character& follower, int place) {
+    const int spacing = gameSystem.followerSpacing;
+    follower.moveSpeed = player.moveSpeed;
+    if (player.followersPending) {
+        const int back = place * std::max(spacing, 1);
+        if (player.followersLockstep) {
+            Move(follower, player.lockstepDirection, true);
+        } else if (HasIndex(player.moveHistory, back)) {
+            Move(follower, player.moveHistory[back], true);
+        }
+    }
+    const int back = player.followersLockstep ? 0 : place * std::max(pixelMovesPerStep * spacing, 1);
+    if (player.trailPushed && HasIndex(player.trail, std::max(back, 1))) {
+        MoveCharacterPixels(follower, player.trail[back].x, player.trail[back].y);
+        FaceVector(follower, player.trail[back].x, player.trail[back].y);
+    }
+}
+
+}  // namespace
+
+Game_Player::Game_Player() {
+    isPlayer = true;
+    slideAlongWalls = true;
+    for (int index = 0; index < followerCount; ++index) {
+        followers[index].id = firstFollowerId - index;
+        followers[index].isFollower = true;
+        followers[index].through = true;
+    }
+}
+
+void Game_Player::RefreshParty() {
+    for (Game_Character& follower : followers) {
+        follower.SetGridPosition(x, y);
+        follower.realX = realX;
+        follower.realY = realY;
+        follower.pixelOffsetX = pixelOffsetX;
+        follower.pixelOffsetY = pixelOffsetY;
+    }
+    moveHistory.assign(rememberedSteps, Direction::None);
+    trail.clear();
+}
+
+void Game_Player::PushFollowerStep(int stepDirection) {
+    followersPending = true;
+    if (followersLockstep) {
+        lockstepDirection = stepDirection;
+    } else {
+        moveHistory.resize(rememberedSteps, Direction::None);
+        moveHistory.insert(moveHistory.begin(), stepDirection);
+    }
+}
+
+void Game_Player::UpdateFollowers() {
+    for (int index = 0; index < followerCount; ++index) {
+        Game_Character& follower = followers[index];
+        follower.shadowNumber = FollowerShadow(index);
+        if (gameSystem.partySwitch) RepeatPlayersMoves(*this, follower, index + 1);
+        follower.StepCharacter();
+        for (const CharacterAxis& axis : bothAxes) {
+            if (axis.Arrived(follower)) axis.WrapAround(follower);
+        }
+        follower.ForgetPixelMoves();
+    }
+    if (moveHistory.size() > rememberedSteps) moveHistory.resize(rememberedSteps);
+    const int longestTrail = (followerCount + 1) * pixelMovesPerStep * gameSystem.followerSpacing;
+    if (trailPushed && std::ssize(trail) > std::max(longestTrail, followersLockstep ? 1 : 0)) trail.pop_back();
+    followersPending = trailPushed = false;
+}
+
+void UpdateAllCharacters(bool inputAllowed, bool update) {
+    const bool wasMoving = gamePlayer.UpdateMovingFlag();
+    const bool stepped = inputAllowed && TakesInput() && WalkByInput();
+    if (update) {
+        if (stepped) gamePlayer.stepStarted = true;
+        UpdatePlayer(gamePlayer, wasMoving);
+    }
+    if (inputAllowed && TakesInput() && inputState.allowed.confirm && inputState.confirm.pressed) {
+        CheckSameTileStart({StartType::ActionKey});
+        CheckFrontStart({StartType::ActionKey});
+    }
+}
+
+Game_Character* FindCharacter(int id) {
+    if (id == playerId) return &gamePlayer;
+    const int64_t follower = int64_t{firstFollowerId} - id;
+    if (HasIndex(gamePlayer.followers, follower)) return &gamePlayer.followers[follower];
+    return gameMap.FindEvent(id);
+}
+
+bool TransferMap(int mapId, int x, int y) {
+    if (mapId != gameMap.mapId) {
+        DeleteAllCachedGraphics();
+        if (!gameMap.SetupMapEvents(mapId)) return false;
+        gameMap.PlayMapBgmBgs();
+    }
+    gamePlayer.PlaceCharacter(x, y, 1);
+    CenterCameraOnPlayer();
+    gameMap.UpdateGameMap();
+    gamePlayer.RefreshParty();
+    return true;
+}

@@ -1,0 +1,104 @@
+// The part of Game_Map that moves the view: scrolling, shaking and zooming.
+#include <cmath>
+
+#include "Game_Map.h"
+
+namespace {
+
+constexpr int strongestShake = 1'000;  // power and speed
+constexpr int swingPerPower = 128, shakePositionsPerTile = 2'048;
+constexpr int largestZoomPercent = 10'000;
+
+Game_Map::Scroll ScrollAlong(int distance, double length, int speed) {
+    const int remain = std::abs(distance);
+    if (remain == 0) return {};
+    if (speed == Game_Map::scrollAtOnce) return {SignOf(distance), remain, remain};
+    const double base = std::ldexp(1, speed < Game_Map::scrollAtOnce ? speed + 1 : speed);
+    return {SignOf(distance), remain, std::max(TruncateToInt(base * remain / length), 1)};
+}
+
+void StepScroll(Game_Map::Scroll& scroll, const MapAxis& axis, int& display) {
+    if (scroll.remain <= 0) return;
+    const int distance = std::min(scroll.step, scroll.remain);
+    display = axis.Scrolled(display, scroll.sign * distance);
+    scroll.remain -= distance;
+}
+
+// Gives the offset in pixels. When its time is over the shake goes on to the middle.
+int StepShake(Game_Map::Shake& shake) {
+    if (shake.duration <= 0 && shake.position == 0) return 0;
+    const int step = shake.speed * shake.power * shake.sign * 64 / FrameUnit() / 10;
+    const bool ends = shake.duration < 2 && SignOf(shake.position + step) * SignOf(shake.position) < 1;
+    shake.position = ends || step == 0 ? 0 : shake.position + step;
+    if (std::abs(shake.position) > shake.power * swingPerPower) shake.sign = -SignOf(shake.position);
+    if (shake.duration > 0 && shake.duration < endlessShake) --shake.duration;
+    return static_cast<int>(int64_t{TileSize()} * shake.position / shakePositionsPerTile);
+}
+
+}  // namespace
+
+void Game_Map::StartMapScroll(int distanceX, int distanceY, int speed) {
+    distanceX = LimitRealPosition(distanceX);
+    distanceY = LimitRealPosition(distanceY);
+    const double length = std::sqrt(double{1} * distanceX * distanceX + double{1} * distanceY * distanceY);
+    scrollX = ScrollAlong(distanceX, length, speed);
+    scrollY = ScrollAlong(distanceY, length, speed);
+}
+
+int Game_Map::ScrollFramesLeft() const {
+    const auto frames = [](const Scroll& scroll) { return scroll.remain > 0 ? (scroll.remain - 1) / scroll.step + 1 : 0; };
+    return std::max(frames(scrollX), frames(scrollY));
+}
+
+void Game_Map::UpdateScroll() {
+    StepScroll(scrollX, AxisX(), displayX);
+    StepScroll(scrollY, AxisY(), displayY);
+}
+
+void Game_Map::StartShake(bool horizontal, bool vertical, int power, int speed, int frames) {
+    const auto start = [&](Shake& shake) { shake = {power, speed, frames, shake.position, shake.sign < 0 ? -1 : 1}; };
+    if (horizontal) start(shakeX);
+    if (vertical) start(shakeY);
+    LimitEffects();
+}
+
+void Game_Map::UpdateScreenShake() {
+    shakeOffsetX = StepShake(shakeX);
+    shakeOffsetY = StepShake(shakeY);
+}
+
+void Game_Map::StartZoom(int centerX, int centerY, int percent, int frames) {
+    zoomCenterXStart = zoomCenterX;
+    zoomCenterYStart = zoomCenterY;
+    zoomStart = zoomPercent;
+    zoomCenterXTarget = centerX;
+    zoomCenterYTarget = centerY;
+    zoomTarget = percent;
+    zoomCount = zoomDuration = frames;
+    LimitEffects();
+}
+
+void Game_Map::UpdateZoom() {
+    if (zoomCount > 0 && --zoomCount == 0) zoomStart = zoomTarget;
+    zoomCenterX = CountedDown(zoomCenterXStart, zoomCenterXTarget, zoomCount, zoomDuration);
+    zoomCenterY = CountedDown(zoomCenterYStart, zoomCenterYTarget, zoomCount, zoomDuration);
+    zoomPercent = CountedDown(zoomStart, zoomTarget, zoomCount, zoomDuration);
+}
+
+void Game_Map::LimitEffects() {
+    for (Scroll* scroll : {&scrollX, &scrollY}) {
+        *scroll = {SignOf(scroll->sign), LimitRealPosition(scroll->remain), std::max(scroll->step, 1)};
+    }
+    for (Shake* shake : {&shakeX, &shakeY}) {
+        Limit(shake->power, 0, strongestShake);
+        Limit(shake->speed, 0, strongestShake);
+        shake->position = LimitRealPosition(shake->position);
+        shake->sign = SignOf(shake->sign);
+    }
+    for (int* pixels : {&zoomCenterXTarget, &zoomCenterXStart, &zoomCenterX, &zoomCenterYTarget, &zoomCenterYStart,
+                        &zoomCenterY, &shakeOffsetX, &shakeOffsetY}) {
+        Limit(*pixels, -largestSpriteOffset, largestSpriteOffset);
+    }
+    for (int* percent : {&zoomTarget, &zoomStart, &zoomPercent}) Limit(*percent, 1, largestZoomPercent);
+    Limit(zoomCount, 0, std::max(zoomDuration, 0));
+}

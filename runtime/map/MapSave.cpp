@@ -1,0 +1,176 @@
+#include "MapSave.h"
+
+#include "BuiltinText.h"
+#include "CharacterSave.h"
+#include "ErrorReport.h"
+#include "SaveDataStream.h"
+
+namespace {
+
+constexpr size_t smallestCharacterRecord = 64;  // bytes
+
+// True when the save holds tiles. In their place there may be a single -1.
+bool TileFields(SaveDataStream& stream, MapData& data, bool withTiles) {
+    constexpr int32_t noTiles = -1;
+    int width = data.header.width, height = data.header.height;
+    int32_t first = withTiles && !data.layers[0].empty() ? data.layers[0][0] : noTiles;
+    stream.Int32s(width, height, first);
+    if (first == noTiles) return false;
+    if (stream.IsReading()) {
+        const auto isSide = [](int tiles) { return tiles >= 1 && tiles <= MapHeader::largestSide; };
+        if (!stream.Require(isSide(width) && isSide(height))) return false;
+        const size_t cells = static_cast<size_t>(width) * height;
+        if (!stream.Require(cells * MapData::layerCount - 1 <= stream.Remaining() / sizeof first)) return false;
+        data.header.width = width;
+        data.header.height = height;
+        for (auto& layer : data.layers) layer.assign(cells, first);
+    }
+    for (int layer = 0; layer < MapData::layerCount; ++layer) {
+        stream.Int32Array(std::span(data.layers[layer]).subspan(layer == 0 ? 1 : 0));
+    }
+    return true;
+}
+
+void TilesetFields(SaveDataStream& stream, Game_Map& map) {
+    stream.Text32(map.tilesetImage);
+    const size_t autotiles = stream.version < 115 ? 7 : stream.version < 138 ? 15 : map.autotileImages.size();
+    for (std::string& name : std::span(map.autotileImages).first(autotiles)) stream.Text32(name);
+
+    std::vector<int32_t>& flags = map.tileFlags;
+    stream.List32(flags, [&](int32_t& entry) { stream.version < 100 ? stream.Byte(entry) : stream.Int32(entry); });
+    constexpr int oldFirstChipId = 16;
+    if (stream.version < 115) {
+        flags = map.tileset.flags;
+    } else if (stream.version < 138 && flags.size() > oldFirstChipId) {
+        flags.insert(flags.begin() + oldFirstChipId, firstChipId - oldFirstChipId, 0);
+    }
+}
+
+// Gives the events that the save holds, which are the first of the map.
+std::span<Game_Event> EventFields(SaveDataStream& stream, Game_Map& map) {
+    const size_t count = stream.Count(map.events.size(), smallestCharacterRecord);
+    if (!stream.Require(count <= largestEventId + 1)) return {};
+    if (count > map.events.size()) map.events.resize(count);
+    const auto saved = std::span(map.events).first(count);
+    for (Game_Event& event : saved) CharacterFields(stream, event);
+    return saved;
+}
+
+void PageFields(SaveDataStream& stream, Game_Event& event) {
+    stream.Int32s(event.currentPage, event.shownPage, event.eraseCount, event.eraseDuration);
+    stream.Byte(event.eraseStartOpacity);
+    stream.Byte(event.startRequested);
+    stream.Records(event.interpreters);
+    if (!stream.IsReading()) return;
+
+    // The game may have been edited since.
+    if (!HasIndex(event.eventData.pages, event.currentPage)) event.currentPage = Game_Event::noPage;
+    Limit(event.eraseCount, Game_Event::notErasing, std::max(event.eraseDuration, Game_Event::notErasing));
+    std::vector<Game_Interpreter> saved = std::move(event.interpreters);
+    event.AdoptCurrentPage();
+    if (saved.size() == event.interpreters.size()) event.interpreters = std::move(saved);
+    if (event.commands.empty()) event.startRequested = false;
+}
+
+void MotionFields(SaveDataStream& stream, Game_Map& map, std::span<Game_Event> events) {
+    stream.Int32s(map.frameCounter, map.shakeOffsetX, map.shakeOffsetY);
+    for (auto* scroll : {&map.scrollX, &map.scrollY}) stream.Int32s(scroll->sign, scroll->remain, scroll->step);
+    for (auto* shake : {&map.shakeX, &map.shakeY}) {
+        stream.Int32s(shake->power, shake->speed, shake->duration, shake->position, shake->sign);
+    }
+    stream.List32(map.tileTags, [&](uint8_t& tag) { stream.Byte(tag); });
+    stream.Int32List(map.originalTileFlags);
+    for (Game_Event& event : events) PageFields(stream, event);
+    stream.Records(map.parallelCommonEvents);
+}
+
+// All that follows the map's number. True when there were tiles.
+bool MapFields(SaveDataStream& stream, Game_Map& map, bool withTiles) {
+    stream.Int32s(map.displayX, map.displayY);
+    const bool hasTiles = stream.version >= 105 && TileFields(stream, map.mapData, withTiles);
+    TilesetFields(stream, map);
+    const std::span<Game_Event> events = EventFields(stream, map);
+    if (stream.version >= 114) {
+        stream.Int32s(map.zoomCenterXTarget, map.zoomCenterXStart, map.zoomCenterYTarget, map.zoomCenterYStart);
+        stream.Int32s(map.zoomTarget, map.zoomStart, map.zoomDuration, map.zoomCount);
+        stream.Int32s(map.zoomCenterX, map.zoomCenterY, map.zoomPercent);
+    }
+    stream.Int32List(map.reservedList);
+    if (stream.version >= firstSaveVersionWithMotion) MotionFields(stream, map, events);
+    return hasTiles;
+}
+
+void WarnOfMissingEvents() {
+    ShowErrorBox(GetBuiltinText(u"【警告】エディットにより、これから表示しようとしているマップのイベント数が、セーブ時より少なくなっています！"),
+                 GetBuiltinText(u"安全のため、この後、マップを再移動するなどして、マップの再読み込みを行ってください。"),
+                 GetBuiltinText(u"このままイベントを起動させると、IDズレや強制終了エラーが発生する可能性があります"));
+}
+
+// Whatever a save says, the party keeps its ids.
+void MemberFields(SaveDataStream& stream, Game_Character& member) {
+    const int id = member.id;
+    CharacterFields(stream, member);
+    if (stream.IsReading()) member.id = id;
+}
+
+void PartyFields(SaveDataStream& stream, Game_Player& player) {
+    MemberFields(stream, player);
+    const size_t count = stream.Count(followerCount, smallestCharacterRecord);
+    for (size_t index = 0; index < count; ++index) {
+        Game_Character surplus;
+        MemberFields(stream, index < followerCount ? player.followers[index] : surplus);
+    }
+    stream.Byte(player.followersLockstep);
+    stream.Byte(player.followersPending);
+    stream.Int32List(player.moveHistory);
+    if (stream.version >= 138) {
+        stream.List32(player.trail, [&](Game_Player::PixelMove& move) { stream.Int32s(move.x, move.y); });
+    }
+    if (stream.version >= firstSaveVersionWithMotion) {
+        stream.Byte(player.lockstepDirection);
+        stream.Byte(player.stepStarted);
+    }
+}
+
+}  // namespace
+
+bool WriteMapSave(SaveDataStream& stream, const Game_Map& map, bool withTiles) {
+    int mapId = map.mapId;
+    stream.Int32(mapId);
+    MapFields(stream, const_cast<Game_Map&>(map), withTiles);
+    return stream.Good();
+}
+
+bool ReadMapSave(SaveDataStream& stream, bool loadMap) {
+    Game_Map& map = gameMap;
+    int mapId = Game_Map::noMap;
+    stream.Int32(mapId);
+    if (!stream.Good()) return false;
+    if (loadMap) map.ResetGameMap();
+    if (loadMap && mapId >= 0 && !map.SetupMapEvents(mapId)) return false;
+    map.mapId = mapId;
+
+    const size_t eventsOfFile = map.events.size();
+    const bool hasTiles = MapFields(stream, map, false);
+    map.displayX = LimitRealPosition(map.displayX);
+    map.displayY = LimitRealPosition(map.displayY);
+    map.frameCounter = OnRing(map.frameCounter, Game_Map::frameCounterPeriod);
+    map.LimitEffects();
+    map.IndexEvents();
+    map.refreshRequested = true;
+    map.restoringSave = stream.version < firstSaveVersionWithMotion;
+    if (!stream.Good()) return false;
+
+    if (loadMap && map.events.size() > eventsOfFile) WarnOfMissingEvents();
+    return loadMap || hasTiles || mapId < 0 || map.SetCurrentMap(mapId);
+}
+
+bool WritePartySave(SaveDataStream& stream, const Game_Player& player) {
+    PartyFields(stream, const_cast<Game_Player&>(player));
+    return stream.Good();
+}
+
+bool ReadPartySave(SaveDataStream& stream, Game_Player& player) {
+    PartyFields(stream, player);
+    return stream.Good();
+}

@@ -1,0 +1,104 @@
+#include "RouteRunner.h"
+
+#include "BasicGameData.h"
+#include "BuiltinText.h"
+#include "Game_Event.h"
+#include "Game_System.h"
+#include "RouteSteps.h"
+#include "VariableId.h"
+
+namespace {
+
+enum class Runner { Own, Forced };
+
+int32_t Refuse(std::u16string_view why) {
+    ReportEventError(GetBuiltinText(why));
+    return 0;
+}
+
+int32_t Rewrite(int32_t argument, const Game_Character& character, Runner runner) {
+    if (variableId::InRange(argument, variableId::thisCommonSelf)) {
+        return Refuse(u"[動作指定]ではコモンセルフ変数を利用できません。");
+    }
+    if (variableId::InRange(argument, variableId::thisEventSelf) && character.InParty()) {
+        return Refuse(u"[動作指定]主人公あるいは仲間に対してはセルフ変数を利用できません。");
+    }
+    argument = ResolveSelfVariable(argument, character);
+    return runner == Runner::Forced ? ResolveCharacterItem(argument, character) : argument;
+}
+
+StepKind CarryOutNextStep(Game_Character& character, Runner runner) {
+    const MoveRouteStep& step = character.moveRoute.steps[character.routeIndex];
+    RunningStep running{character, {}, runner == Runner::Own ? EventMove : Move};
+    for (size_t index = 0; index < step.arguments.size(); ++index) {
+        const int32_t argument = Rewrite(step.arguments[index], character, runner);
+        if (index < running.arguments.size()) running.arguments[index] = argument;
+    }
+    return CarryOutStep(step.code, running);
+}
+
+void FinishRoute(Game_Character& character) {
+    if (character.moveRoute.flags & MoveRouteData::Repeat) {
+        character.routeIndex = 0;
+        return;
+    }
+    if (character.forcedRouteActive) {
+        character.forcedRouteActive = false;
+        character.moveRoute = character.savedMoveRoute;
+        character.routeIndex = character.savedRouteIndex;
+        character.savedMoveRoute.steps.clear();
+    }
+    character.stopCount = 0;
+}
+
+bool IsUnderWay(Game_Character& character) { return character.UpdateMovingFlag() || character.Jumping(); }
+
+void RunSteps(Game_Character& character, Runner runner) {
+    const MoveRouteData& route = character.moveRoute;
+    while (character.routeIndex <= std::ssize(route.steps) && character.waitCount <= 0) {
+        if (character.routeIndex == std::ssize(route.steps)) return FinishRoute(character);
+        const StepKind kind = CarryOutNextStep(character, runner);
+        const bool retry = kind == StepKind::Movement && !(route.flags & MoveRouteData::SkipBlocked) && !IsUnderWay(character);
+        if (!retry) ++character.routeIndex;
+        if (kind != StepKind::Setting) return;
+    }
+}
+
+// Ties "this event" to the character, whichever runner will carry the route out. A variable that is written to is left
+// to the runner.
+void ResolveOperands(MoveRouteData& route, const Game_Character& character) {
+    for (MoveRouteStep& step : route.steps) {
+        const auto code = static_cast<RouteStepCode>(step.code);
+        const bool writes = code == RouteStepCode::SetVariable || code == RouteStepCode::AddToVariable;
+        for (size_t index = writes ? 1 : 0; index < step.arguments.size(); ++index) {
+            step.arguments[index] = ResolveCharacterItem(ResolveSelfVariable(step.arguments[index], character), character);
+        }
+    }
+}
+
+}  // namespace
+
+void RunMoveRoute(Game_Event& event) {
+    if (!event.Jumping() && !event.UpdateMovingFlag()) RunSteps(event, Runner::Own);
+}
+
+void RunForcedMoveRoute(Game_Character& character) {
+    if (gameSystem.routesRunWhileMoving || (!character.Jumping() && !character.UpdateMovingFlag())) {
+        RunSteps(character, Runner::Forced);
+    }
+}
+
+void ForceMoveRoute(Game_Character& character, MoveRouteData route) {
+    character.RefreshPage(1);
+    if (basicGameData.version >= 230) ResolveOperands(route, character);
+    if (character.savedMoveRoute.steps.empty()) {
+        character.savedMoveRoute = std::move(character.moveRoute);
+        character.savedRouteIndex = character.routeIndex;
+    }
+    character.moveRoute = std::move(route);
+    character.forcedRouteActive = true;
+    character.routeIndex = character.waitCount = 0;
+    character.directionBeforeStart = Direction::None;
+    RunForcedMoveRoute(character);
+    if (gameSystem.routesRunWhileMoving && character.forcedRouteActive) RunForcedMoveRoute(character);
+}
