@@ -27,3 +27,11 @@ constexpr int FloorRemainder(int64_t value, int divisor) {
 
 // Whether the list has an element of that number.
 constexpr bool HasIndex(const auto& list, int64_t index) { return static_cast<uint64_t>(index) < list.size(); }
+
+// Brings the number into a range, both ends included.
+constexpr void Limit(int& number, int least, int most) { number = std::clamp(number, least, most); }
+
+// A value on its way from `start` to `target`, with `left` of `length` frames to go; `left` lies from 0 to `length`.
+constexpr int CountedDown(int start, int target, int left, int length) {
+    return static_cast<int>(target - (int64_t{target} - start) * left / std::max(length, 1));
+}

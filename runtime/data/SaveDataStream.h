@@ -16,7 +16,7 @@
 // little-endian. A read past the end fails the stream, and from then on every field keeps its value.
 class SaveDataStream {
 public:
-    static constexpr int currentVersion = 140;
+    static constexpr int currentVersion = 141;
 
     static SaveDataStream Writer() { return SaveDataStream(Mode::Write, {}); }
     static SaveDataStream Measurer() { return SaveDataStream(Mode::Measure, {}); }

@@ -85,7 +85,8 @@ void LimitCharacterEffects(Game_Character& character) {
     character.pulsePeriod = LimitFrames(character.pulsePeriod);
     Limit(character.pulsePhase, 0, 2 * character.pulsePeriod);
 
-    for (int* pixels : {&character.shakeAmplitudeX, &character.shakeAmplitudeY, &character.shakeOffsetX, &character.shakeOffsetY}) {
+    for (int* pixels :
+         {&character.shakeAmplitudeX, &character.shakeAmplitudeY, &character.shakeOffsetX, &character.shakeOffsetY}) {
         Limit(*pixels, -largestSpriteOffset, largestSpriteOffset);
     }
     Limit(character.shakeCount, 0, endlessShake + 1);

@@ -1,7 +1,5 @@
 #include "CharacterSave.h"
 
-#include <utility>
-
 #include "CharacterEffects.h"
 #include "Game_Player.h"
 #include "MapAxis.h"
@@ -16,9 +14,9 @@ void Int16s(SaveDataStream& stream, auto&... fields) { (stream.Int16(fields), ..
 void LayerFields(SaveDataStream& stream, Game_Character& character) {
     stream.List16(character.layerNames, [&](std::string& name) { stream.UnconvertedText16(name); });
     if (!stream.IsReading()) return;
-    const std::vector<std::string> names = std::exchange(character.layerNames, {});
+    const std::vector<std::string> names = character.layerNames;
+    character.ClearChipLayers();
     for (int index = 0; index < std::ssize(names); ++index) character.SetCharacterChipLayer(names[index], index + 1);
-    character.layersChanged = true;
 }
 
 void StandingFields(SaveDataStream& stream, Game_Character& c) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cstdint>
+#include <cstddef>
 #include <vector>
 
 // Which events stand on a half tile, so that a step costs the same among ten events and among ten thousand. Events are

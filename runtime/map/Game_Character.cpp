@@ -63,7 +63,8 @@ void ShowNextPattern(Game_Character& character) {
 }
 
 int Approach(int from, int to, int64_t distance) {
-    return static_cast<int>(from < to ? std::min<int64_t>(from + distance, to) : std::max<int64_t>(from - distance, to));
+    return static_cast<int>(from < to ? std::min<int64_t>(from + distance, to)
+                                      : std::max<int64_t>(from - distance, to));
 }
 
 int ChipKindOf(const std::string& name) {
@@ -152,7 +153,8 @@ void Game_Character::StepCharacter() {
 
 void Game_Character::StepTowardGrid() {
     const int toX = TargetRealX(), toY = TargetRealY();
-    const int64_t speed = (InParty() ? basicGameData.playerSpeeds : basicGameData.eventSpeeds)[SpeedIndex()] * FrameUnit();
+    const int64_t speed =
+        (InParty() ? basicGameData.playerSpeeds : basicGameData.eventSpeeds)[SpeedIndex()] * FrameUnit();
     const auto distance = [&](bool straight, int diagonalPercent) {
         return straight ? speed : std::max<int64_t>(speed * diagonalPercent / 100, 1);
     };
@@ -179,9 +181,12 @@ void Game_Character::PlaceCharacter(int toX, int toY, int unit) {
     if (gameMap.Loaded()) {
         const int width = gameMap.GetMapWidth(), height = gameMap.GetMapHeight();
         if (toX / perTile >= width || toY / perTile >= height) {
-            ShowErrorBox(FormatBuiltinText(u"エラー：キャラクター%dをマップ外[X%d Y%d](Map%d)に場所移動させようとしました", id, toX, toY, gameMap.mapId),
-                         FormatBuiltinText(u"強制的にマップ内におさめます、このマップ最大位置は[%d,%d]です", width - 1, height - 1),
-                         FormatEventLocation());
+            ShowErrorBox(
+                FormatBuiltinText(u"エラー：キャラクター%dをマップ外[X%d Y%d](Map%d)に場所移動させようとしました", id,
+                                  toX, toY, gameMap.mapId),
+                FormatBuiltinText(u"強制的にマップ内におさめます、このマップ最大位置は[%d,%d]です", width - 1,
+                                  height - 1),
+                FormatEventLocation());
             toX = std::min(toX, width - 1);
             toY = std::min(toY, height - 1);
         }
@@ -209,7 +214,9 @@ void Game_Character::EndGlide() {
     realY = TargetRealY();
 }
 
-void Game_Character::SetAltitude(int pixels) { altitude = std::clamp(pixels, -largestSpriteOffset, largestSpriteOffset); }
+void Game_Character::SetAltitude(int pixels) {
+    altitude = std::clamp(pixels, -largestSpriteOffset, largestSpriteOffset);
+}
 
 void Game_Character::SetCharacterGraphic(const std::string& name) {
     graphicName = name;
@@ -222,6 +229,11 @@ void Game_Character::SetCharacterChipLayer(const std::string& name, int layer) {
     if (layerNames.size() <= index) layerNames.resize(index + 1);
     layerNames[index] = name;
     while (!layerNames.empty() && layerNames.back().empty()) layerNames.pop_back();
+    layersChanged = true;
+}
+
+void Game_Character::ClearChipLayers() {
+    layerNames.clear();
     layersChanged = true;
 }
 

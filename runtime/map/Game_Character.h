@@ -66,6 +66,7 @@ struct Game_Character {
     void SetAltitude(int pixels);
     void SetCharacterGraphic(const std::string& name);
     void SetCharacterChipLayer(const std::string& name, int layer);  // layer 1 to 5; an empty name removes it
+    void ClearChipLayers();
 
     bool HasGraphic() const { return graphicNumber != -1 || !graphicName.empty(); }
     bool InParty() const { return isPlayer || isFollower; }

@@ -21,8 +21,7 @@ int ChoosePage(const Game_Event& event) {
 void ShowNoPage(Game_Event& event) {
     event.graphicNumber = -1;
     event.SetCharacterGraphic({});
-    event.layerNames.clear();
-    event.layersChanged = true;
+    event.ClearChipLayers();
     event.through = true;
     event.moveType = MoveType::None;
 }
@@ -47,7 +46,8 @@ void TakePose(Game_Event& event, const EventPage& page) {
         event.direction = event.pageDirection = page.direction;
         event.directionBeforeStart = Direction::None;
     }
-    if ((keepsPose ? event.standPattern : event.pattern) != page.pattern) event.standPattern = event.pattern = page.pattern;
+    if ((keepsPose ? event.standPattern : event.pattern) != page.pattern)
+        event.standPattern = event.pattern = page.pattern;
 }
 
 void ShowPage(Game_Event& event, const EventPage& page) {
@@ -200,7 +200,8 @@ void Game_Event::StartErase(int frames) {
 void EventMove(Game_Character& character, int direction, bool turnFirst) {
     auto& event = static_cast<Game_Event&>(character);
     const bool mayTouch = event.trigger == StartType::EventTouch && IsDirection(direction);
-    if (mayTouch && (event.widenX != 0 || event.widenY != 0 || !IsCharacterPassable(event, event.x, event.y, direction))) {
+    if (mayTouch &&
+        (event.widenX != 0 || event.widenY != 0 || !IsCharacterPassable(event, event.x, event.y, direction))) {
         const Cell ahead = CellAhead(event, direction);
         event.CheckEventTouchAt(ahead.x, ahead.y);
     }

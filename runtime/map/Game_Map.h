@@ -7,11 +7,10 @@
 
 #include "EventGrid.h"
 #include "EventStart.h"
-#include "EventStart.h"
 #include "Game_Event.h"
 #include "MapAxis.h"
 #include "MapData.h"
-#include "TileFlag.h"
+#include "TileValue.h"
 #include "TilesetData.h"
 
 // The current map with its events, and the camera that looks at it. Characters move on `gameMap`, so any other one is
@@ -62,7 +61,7 @@ struct Game_Map {
     // the edges on every map.
     int GetTileAt(int x, int y, int layer) const {
         if (!Loaded()) return -1;
-        return TileIdOf(mapData.Tile(layer, OnRing(x, 2 * GetMapWidth()) / 2, OnRing(y, 2 * GetMapHeight()) / 2));
+        return TileId(mapData.Tile(layer, OnRing(x, 2 * GetMapWidth()) / 2, OnRing(y, 2 * GetMapHeight()) / 2));
     }
     Game_Event* FindEvent(int id);
 

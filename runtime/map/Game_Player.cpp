@@ -20,7 +20,8 @@ constexpr size_t rememberedSteps = 100;
 constexpr int pixelMovesPerStep = 3;
 
 bool TakesInput() {
-    const bool heldByTransition = screenState.transitionActive && (screenState.transitionHoldFlag || screenState.twoPhasePending);
+    const bool heldByTransition =
+        screenState.transitionActive && (screenState.transitionHoldFlag || screenState.twoPhasePending);
     return !gamePlayer.UpdateMovingFlag() && mainInterpreter.IsIdle() && !gamePlayer.forcedRouteActive &&
            !screenState.windows.windowBusy && !heldByTransition;
 }

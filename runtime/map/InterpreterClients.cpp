@@ -10,7 +10,17 @@
 
 namespace {
 
-enum class CharacterItem { TileX, TileY, HalfTileX, HalfTileY, Altitude, Shadow, Direction, PixelOffsetX, PixelOffsetY };
+enum class CharacterItem {
+    TileX,
+    TileY,
+    HalfTileX,
+    HalfTileY,
+    Altitude,
+    Shadow,
+    Direction,
+    PixelOffsetX,
+    PixelOffsetY
+};
 
 // The party takes its shadows from the system state in every frame.
 void SetShadow(Game_Character& character, int shadow) {
@@ -27,7 +37,8 @@ void SetPixelOffset(Game_Character& character, const CharacterAxis& axis, int pi
 
 void SetPosition(Game_Character& character, const CharacterAxis& axis, int64_t cell) {
     const MapAxis map = axis.OfMap();
-    const int to = map.loops ? OnRing(cell, map.Cells()) : std::clamp(ClampToInt(cell), 0, std::max(map.Cells() - 2, 0));
+    const int to =
+        map.loops ? OnRing(cell, map.Cells()) : std::clamp(ClampToInt(cell), 0, std::max(map.Cells() - 2, 0));
     axis.Shift(character, to - character.*axis.grid);
 }
 
@@ -58,7 +69,8 @@ void SetItem(Game_Character& character, CharacterItem item, int32_t value) {
 // Visits the party and the events until `visit` gives true.
 template <class Visit>
 bool AnyCharacter(Visit visit) {
-    return visit(gamePlayer) || std::ranges::any_of(gamePlayer.followers, visit) || std::ranges::any_of(gameMap.events, visit);
+    return visit(gamePlayer) || std::ranges::any_of(gamePlayer.followers, visit) ||
+           std::ranges::any_of(gameMap.events, visit);
 }
 
 }  // namespace
@@ -66,9 +78,9 @@ bool AnyCharacter(Visit visit) {
 std::optional<int32_t> ReadCharacterItem(int32_t characterId, int item) {
     const Game_Character* found = FindCharacter(characterId);
     if (!found) return std::nullopt;
-    const std::array<int32_t, 9> items = {found->x >> 1,   found->y >> 1,       found->x,         found->y,
-                                          found->altitude, found->shadowNumber, found->direction, found->pixelOffsetX,
-                                          found->pixelOffsetY};
+    const std::array<int32_t, 9> items = {found->x >> 1,    found->y >> 1,       found->x,
+                                          found->y,         found->altitude,     found->shadowNumber,
+                                          found->direction, found->pixelOffsetX, found->pixelOffsetY};
     return HasIndex(items, item) ? items[item] : 0;
 }
 
@@ -114,7 +126,8 @@ void StartRequestedMapEvent(Game_Interpreter& interpreter) {
 void FinishCommandList(const EventPosition& position) {
     Game_Event* event = position.mapId == gameMap.mapId ? gameMap.FindEvent(position.eventId) : nullptr;
     if (!event) return;
-    if (!event->directionFix && event->directionBeforeStart != Direction::None) event->direction = event->directionBeforeStart;
+    if (!event->directionFix && event->directionBeforeStart != Direction::None)
+        event->direction = event->directionBeforeStart;
     event->directionBeforeStart = Direction::None;
     event->turnedToPlayer = false;
 }

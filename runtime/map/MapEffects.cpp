@@ -46,7 +46,9 @@ void Game_Map::StartMapScroll(int distanceX, int distanceY, int speed) {
 }
 
 int Game_Map::ScrollFramesLeft() const {
-    const auto frames = [](const Scroll& scroll) { return scroll.remain > 0 ? (scroll.remain - 1) / scroll.step + 1 : 0; };
+    const auto frames = [](const Scroll& scroll) {
+        return scroll.remain > 0 ? (scroll.remain - 1) / scroll.step + 1 : 0;
+    };
     return std::max(frames(scrollX), frames(scrollY));
 }
 

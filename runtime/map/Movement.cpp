@@ -37,7 +37,8 @@ int DirectionAlong(Cell way, bool diagonals) {
 // The cell that a character between two of them is nearer to.
 Cell NearestCell(const Game_Character& character) {
     const int quarterTile = TileSize() / 4;
-    return {character.x + (character.pixelOffsetX >= quarterTile), character.y + (character.pixelOffsetY >= quarterTile)};
+    return {character.x + (character.pixelOffsetX >= quarterTile),
+            character.y + (character.pixelOffsetY >= quarterTile)};
 }
 
 // Around the edge of a looping map the player's pixel offsets don't count.
@@ -76,7 +77,8 @@ void TakeStep(Game_Character& character, int direction, int facing) {
 // Takes one part of a blocked diagonal. Where both are free they take turns.
 void Slide(Game_Character& character, int diagonal) {
     const int across = HorizontalPart(diagonal), down = VerticalPart(diagonal);
-    const bool vertically = CanStep(character, down) && !(character.lastMoveDirection == down && CanStep(character, across));
+    const bool vertically =
+        CanStep(character, down) && !(character.lastMoveDirection == down && CanStep(character, across));
     if (!vertically && !CanStep(character, across)) return;
     if (diagonal != Direction::DownRight) (vertically ? character.pixelOffsetX : character.pixelOffsetY) = 0;
     TakeStep(character, vertically ? down : across, diagonal);
@@ -127,7 +129,9 @@ void TurnRandomly(Game_Character& character) {
                               Direction::DownRight, Direction::UpLeft, Direction::UpRight}));
 }
 
-void TurnTowardPlayer(Game_Character& character) { Face(character, DirectionAlong(LineOfSightToPlayer(character), true)); }
+void TurnTowardPlayer(Game_Character& character) {
+    Face(character, DirectionAlong(LineOfSightToPlayer(character), true));
+}
 
 void TurnAwayFromPlayer(Game_Character& character) {
     Face(character, Opposite(DirectionAlong(LineOfSightToPlayer(character), FleesDiagonally())));
@@ -155,8 +159,8 @@ void Move(Game_Character& character, int direction, bool turnFirst) {
 }
 
 void MoveRandom(Game_Character& character, StepTaker step) {
-    const int direction = RandomOf({Direction::Down, Direction::Left, Direction::Right, Direction::Up, Direction::DownLeft,
-                                    Direction::DownRight, Direction::UpLeft, Direction::UpRight});
+    const int direction = RandomOf({Direction::Down, Direction::Left, Direction::Right, Direction::Up,
+                                    Direction::DownLeft, Direction::DownRight, Direction::UpLeft, Direction::UpRight});
     step(character, direction, false);
 }
 

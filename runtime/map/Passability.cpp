@@ -25,7 +25,7 @@ template <class Judge>
 bool IsCellFree(int x, int y, Judge judge) {
     for (int layer = topLayer; layer >= 0; --layer) {
         const int tile = gameMap.GetTileAt(x, y, layer);
-        if (tile == emptyTileId && layer > 0) continue;
+        if (tile == TileId(emptyTile) && layer > 0) continue;
         if (!HasIndex(gameMap.tileFlags, tile)) return false;
         const Verdict verdict = judge(gameMap.tileFlags[tile]);
         if (verdict != Verdict::AskBelow) return verdict == Verdict::Free;
@@ -132,7 +132,9 @@ bool CheckTilePassable(int x, int y, int direction, int stepSize, bool tall) {
 }
 
 bool IsTilePassableAt(int x, int y) {
-    const auto outside = [](const MapAxis& axis, int cell) { return !axis.loops && (cell < 0 || cell >= axis.Cells()); };
+    const auto outside = [](const MapAxis& axis, int cell) {
+        return !axis.loops && (cell < 0 || cell >= axis.Cells());
+    };
     if (outside(gameMap.AxisX(), x) || outside(gameMap.AxisY(), y)) return false;
     return IsCellFree(x, y, [&](int flags) {
         if (IsImpassable(flags)) return Verdict::Blocked;

@@ -58,7 +58,8 @@ void RunSteps(Game_Character& character, Runner runner) {
     while (character.routeIndex <= std::ssize(route.steps) && character.waitCount <= 0) {
         if (character.routeIndex == std::ssize(route.steps)) return FinishRoute(character);
         const StepKind kind = CarryOutNextStep(character, runner);
-        const bool retry = kind == StepKind::Movement && !(route.flags & MoveRouteData::SkipBlocked) && !IsUnderWay(character);
+        const bool retry =
+            kind == StepKind::Movement && !(route.flags & MoveRouteData::SkipBlocked) && !IsUnderWay(character);
         if (!retry) ++character.routeIndex;
         if (kind != StepKind::Setting) return;
     }
@@ -71,7 +72,8 @@ void ResolveOperands(MoveRouteData& route, const Game_Character& character) {
         const auto code = static_cast<RouteStepCode>(step.code);
         const bool writes = code == RouteStepCode::SetVariable || code == RouteStepCode::AddToVariable;
         for (size_t index = writes ? 1 : 0; index < step.arguments.size(); ++index) {
-            step.arguments[index] = ResolveCharacterItem(ResolveSelfVariable(step.arguments[index], character), character);
+            step.arguments[index] =
+                ResolveCharacterItem(ResolveSelfVariable(step.arguments[index], character), character);
         }
     }
 }

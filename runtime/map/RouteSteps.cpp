@@ -12,19 +12,29 @@ namespace {
 using Step = const RunningStep&;
 
 template <int direction>
-void MoveTo(Step step) { step.move(step.character, direction, true); }
+void MoveTo(Step step) {
+    step.move(step.character, direction, true);
+}
 
 template <int direction>
-void FaceTo(Step step) { Face(step.character, direction); }
+void FaceTo(Step step) {
+    Face(step.character, direction);
+}
 
 template <void (*action)(Game_Character&)>
-void Do(Step step) { action(step.character); }
+void Do(Step step) {
+    action(step.character);
+}
 
 template <auto field, auto value>
-void Set(Step step) { step.character.*field = value; }
+void Set(Step step) {
+    step.character.*field = value;
+}
 
 template <int Game_Character::*field>
-void SetFromArgument(Step step) { step.character.*field = static_cast<int16_t>(step.arguments[0]); }
+void SetFromArgument(Step step) {
+    step.character.*field = static_cast<int16_t>(step.arguments[0]);
+}
 
 template <int pattern>
 void SetStandPattern(Step step) {
@@ -137,11 +147,14 @@ constexpr StepRow stepTable[routeStepCodeCount] = {
     {Code::StandPattern4, Setting, SetStandPattern<4>},
     {Code::Altitude, Setting, SetAltitude},
 };
-static_assert(std::ranges::all_of(stepTable, [](const StepRow& row) { return static_cast<int>(row.code) == &row - stepTable; }));
+static_assert(std::ranges::all_of(stepTable,
+                                  [](const StepRow& row) { return static_cast<int>(row.code) == &row - stepTable; }));
 
 }  // namespace
 
-int32_t RunningStep::Value(int argument) const { return ReadVariable(ResolveCharacterItem(arguments[argument], character)); }
+int32_t RunningStep::Value(int argument) const {
+    return ReadVariable(ResolveCharacterItem(arguments[argument], character));
+}
 
 StepKind CarryOutStep(uint8_t code, const RunningStep& step) {
     if (code >= routeStepCodeCount) return Setting;
@@ -150,7 +163,6 @@ StepKind CarryOutStep(uint8_t code, const RunningStep& step) {
 }
 
 int32_t ResolveSelfVariable(int32_t argument, const Game_Character& character) {
-
     if (!variableId::InRange(argument, variableId::thisEventSelf) || character.InParty()) return argument;
     return variableId::eventSelf + character.id * variableId::selfSlots + argument % variableId::selfSlots;
 }

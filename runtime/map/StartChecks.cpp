@@ -36,7 +36,8 @@ int FrontOnMap(const MapAxis& axis, int cell) {
 }
 
 bool StartFirstSolid(const Reach& reach, StartTypes types) {
-    const auto found = std::ranges::find_if(gameMap.events, [&](const Game_Event& event) { return reach.FindsSolid(event, types); });
+    const auto found =
+        std::ranges::find_if(gameMap.events, [&](const Game_Event& event) { return reach.FindsSolid(event, types); });
     if (found != gameMap.events.end()) found->RequestStart();
     return found != gameMap.events.end();
 }

@@ -8,11 +8,11 @@
 
 TilePasses::Axis::Axis(const MapAxis& axis, int64_t scroll)
     : map(axis),
-      firstTile(static_cast<int>(scroll / map.tileSize)),
-      offset(static_cast<int>(scroll % map.tileSize)),
-      end((map.screen + map.tileSize - 1) / map.tileSize + 1) {
+      firstTile(static_cast<int>(scroll / TileSize())),
+      offset(static_cast<int>(scroll % TileSize())),
+      end((map.screen + TileSize() - 1) / TileSize() + 1) {
     constexpr int leastMargin = 32;
-    if (end * map.tileSize - map.screen < leastMargin) ++end;
+    if (end * TileSize() - map.screen < leastMargin) ++end;
 }
 
 int TilePasses::Axis::TileAt(int cell) const {

@@ -29,7 +29,7 @@ private:
     struct Axis {
         Axis(const MapAxis& map, int64_t scroll);
         int TileAt(int cell) const;  // -1 beyond the map
-        int Position(int cell) const { return cell * map.tileSize - offset; }
+        int Position(int cell) const { return cell * TileSize() - offset; }
 
         MapAxis map;
         int firstTile, offset;

@@ -1,0 +1,12 @@
+#include "NamedCharacter.h"
+
+#include "BuiltinText.h"
+#include "EventPosition.h"
+#include "Game_Player.h"
+
+Game_Character* NamedCharacter(int id) {
+    if (id != thisEventId) return FindCharacter(id);
+    Game_Character* running = runningEventPosition.eventId >= 0 ? FindCharacter(runningEventPosition.eventId) : nullptr;
+    if (!running) ReportEventError(GetBuiltinText(u"「このイベント」のID番号のイベントが見つかりません。"));
+    return running;
+}
