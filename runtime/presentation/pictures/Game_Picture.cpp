@@ -34,15 +34,13 @@ void Run(Game_Picture& picture, const PictureSettings& settings, const std::stri
 }
 
 void RunDueCommands(Game_Picture& picture) {
-    std::erase_if(picture.delayedCommands, [&](DelayedPictureCommand& command) {
-        const bool due = command.settings.delay < 1;
-        if (due) {
-            Run(picture, command.settings, command.watchText);
-        } else {
-            command.settings.delay -= FrameUnit();
-        }
-        return due;
-    });
+    auto& commands = picture.delayedCommands;
+    const auto isDue = [](const DelayedPictureCommand& command) { return command.settings.delay < 1; };
+    for (const auto& command : commands) {
+        if (isDue(command)) Run(picture, command.settings, command.watchText);
+    }
+    std::erase_if(commands, isDue);
+    for (auto& command : commands) command.settings.delay -= FrameUnit();
 }
 
 }  // namespace

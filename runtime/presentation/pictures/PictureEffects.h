@@ -61,25 +61,30 @@ struct PictureEffects {
     struct Glow {
         PictureColor color{};
         Countdown frames;
+        bool operator==(const Glow&) const = default;
     };
     struct Shake {
         int x = 0, y = 0;
         int swings = 0, swingFrames = 0, counter = 0;
+        bool operator==(const Shake&) const = default;
     };
     struct Blink {
         enum Mode { backAndForth = 0, sawTooth = 1 };
         PictureColor color{};
         int period = 0, counter = 0, mode = backAndForth;
+        bool operator==(const Blink&) const = default;
     };
     struct Breath {
         int x = 0, y = 0;
         int counter = 0, period = 0, pause = 0;
+        bool operator==(const Breath&) const = default;
     };
     struct Animation {
         enum Mode { once = 0, loop = 1, forward = 2, backward = -2 };
         int from = 0, to = 0;
         int wait = 0, step = 0;  // it runs while a step has frames
         int mode = once, pattern = 0;
+        bool operator==(const Animation&) const = default;
     };
 
     bool inUse = false;  // false: all below are as they begin, and nobody needs to look at them
@@ -99,4 +104,6 @@ struct PictureEffects {
     // One update. An animation that runs once leaves its pattern to the picture.
     void Advance(int& patternNo);
     PictureEffectValues Evaluate() const;
+
+    bool operator==(const PictureEffects&) const = default;
 };

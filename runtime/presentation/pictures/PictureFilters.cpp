@@ -56,7 +56,7 @@ bool MakePictureFilterCopy(Game_Picture& picture) {
 
     const bool onDevice = qz::IsHardwareDrawing(), isCapture = fileName.starts_with('<');
     picture.filterCopy = {.columns = original.columns, .rows = original.rows};
-    picture.filterCopy.Cut(onDevice || isCapture ? DrawCopy(original, onDevice) : LoadPictureFile(fileName));
+    picture.filterCopy.Cut(onDevice || isCapture ? DrawCopy(original, onDevice) : LoadPictureSourceUncached(fileName));
     return picture.filterCopy.wholeGraph != -1;
 }
 

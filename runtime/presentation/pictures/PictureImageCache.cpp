@@ -96,7 +96,7 @@ void ReportFileError(const std::string& reason) {
 
 }  // namespace
 
-int LoadPictureFile(const std::string& name) {
+int LoadPictureSourceUncached(const std::string& name) {
     // The second is what a failed look-up of a string gives, which was reported then.
     if (name.empty() || name == "<<ERROR>>") return -1;
     const auto path = ResolveDataFile(name);
@@ -126,7 +126,7 @@ std::shared_ptr<const PictureImageEntry> AcquirePictureImage(const std::string& 
 
     LimitUnusedImages();
     const auto capture = CaptureOf(name);
-    const int graph = capture ? CaptureGraph(*capture) : LoadPictureFile(name);
+    const int graph = capture ? CaptureGraph(*capture) : LoadPictureSourceUncached(name);
     if (graph == -1 && !capture) return nullptr;
 
     const auto entry = std::make_shared<PictureImageEntry>();

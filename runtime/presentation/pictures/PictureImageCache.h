@@ -26,7 +26,7 @@ inline constexpr std::string_view screenshotKeyword = "<SCREENSHOT>", mapScreens
 std::shared_ptr<const PictureImageEntry> AcquirePictureImage(const std::string& name, int divX, int divY);
 
 // A new graph of a picture file, outside the cache; -1 after a report in the error box.
-int LoadPictureFile(const std::string& name);
+int LoadPictureSourceUncached(const std::string& name);
 
 // Deletes the entries of released names that no picture has any more.
 void SweepPictureImages();

@@ -138,7 +138,7 @@ std::unique_ptr<Game_Picture> ReadPictureSave(SaveDataStream& stream) {
     picture->isString = picture->isString && !picture->isShape;
     picture->freeTransform = picture->freeTransform && picture->IsImage();
     picture->cutEnabled = picture->cutEnabled && picture->IsImage();
-    picture->effects.inUse = true;
+    picture->effects.inUse = picture->effects != PictureEffects{};
     return picture;
 }
 

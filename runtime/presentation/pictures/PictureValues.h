@@ -31,6 +31,8 @@ struct Countdown {
     }
     int Length() const { return std::max(total, 1); }
     int Rest() const { return std::clamp(left, 0, Length()); }
+
+    bool operator==(const Countdown&) const = default;
 };
 
 // Whole numbers that go to their targets together.
@@ -53,6 +55,8 @@ struct TimedValues {
         target = values;
         frames.Start(length);
     }
+
+    bool operator==(const TimedValues&) const = default;
 
 private:
     static constexpr Values Neutral() {
