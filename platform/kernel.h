@@ -45,6 +45,12 @@ void Sleep(DWORD milliseconds);
 void OutputDebugStringW(const char16_t* text);  // seen when a debugger runs the program
 HMODULE GetModuleHandleW(const char16_t* name);
 
+// The program's file, by the name that it was started by: a link isn't followed. The length; 0 when it doesn't fit.
+DWORD GetModuleFileNameW(HMODULE program, char16_t* path, DWORD size);
+
+inline constexpr WORD LANG_ENGLISH = 9, LANG_JAPANESE = 0x11;
+WORD GetUserDefaultUILanguage();  // English stands for every other
+
 // Clocks.
 struct TIMECAPS {
     UINT wPeriodMin, wPeriodMax;

@@ -5,9 +5,12 @@
 
 // The player's own settings, "Game.ini" in the game folder.
 struct Game_IniSettings {
+    static constexpr int windowSizes = 3;
+
     bool starting = false;  // Start: set while a start is under way, so that the next one learns of its failure
     bool softMode = false;  // SoftModeFlag: asks for software drawing. IsHardwareDrawing() tells what really draws.
     bool windowed = true;   // WindowModeFlag
+    int windowSize = 1;  // the same key, while it isn't 0: the step of F4, 1 to windowSizes
     int sound = 3;          // SEandBGM: 0 none, 1 effects only, 2 music only, 3 both
     int frameSkip = 0;      // FrameSkip: 0 to 2
     std::string proxy, proxyPort;

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <string_view>
-
 // What commands ask of the program above them.
 
 enum class WindowMode { Window, Borderless, FullScreen };
@@ -11,6 +9,5 @@ void SetWindowMode(WindowMode mode);  // with all graphics loaded anew
 int GetWindowScalePercent();
 void SetWindowScalePercent(int percent);
 
-// Of the last frame that was drawn, as a PNG file in the game folder; without a name it is named after the time. A
-// failure is reported.
-void SaveScreenshot(std::string_view name = {});
+// Of the last frame that was drawn, as a PNG file in the game folder that is named after the time. A failure is reported.
+void SaveScreenshot();

@@ -78,6 +78,7 @@ int ClearDrawTarget(const RECT* area = nullptr);
 int ChangeDrawBlendMode(BlendMode mode, int parameter);
 int GetBlendModeState(BlendMode* mode, int* parameter);
 int SetBrightColor(int red, int green, int blue);  // multiplies whatever is drawn
+int GetBrightColor(int* red, int* green, int* blue);
 int SetSamplingFilter(SamplingFilter filter);
 
 // Making and deleting graphs.

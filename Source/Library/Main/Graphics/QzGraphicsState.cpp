@@ -42,6 +42,13 @@ int SetBrightColor(int red, int green, int blue) {
     return 0;
 }
 
+int GetBrightColor(int* red, int* green, int* blue) {
+    *red = drawState.brightColor >> 16;
+    *green = drawState.brightColor >> 8 & 0xFF;
+    *blue = drawState.brightColor & 0xFF;
+    return 0;
+}
+
 int SetAddColor(int red, int green, int blue) {
     if (Change(drawState.addColor, {red, green, blue})) backEnd->SetAddColor();
     return 0;

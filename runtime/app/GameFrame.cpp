@@ -1,0 +1,133 @@
+#include "GameFrame.h"
+
+#include <utility>
+
+#include "ChoiceWindow.h"
+#include "DebugOverlay.h"
+#include "EventStart.h"
+#include "Game_Map.h"
+#include "Game_Player.h"
+#include "Game_ScreenState.h"
+#include "Game_System.h"
+#include "GraphicCache.h"
+#include "MapScene.h"
+#include "MessageWindow.h"
+#include "Numbers.h"
+#include "PictureImageCache.h"
+#include "PictureList.h"
+#include "QzGraphics.h"
+#include "QzWindow.h"
+#include "RunState.h"
+#include "SaveGame.h"
+#include "ScreenFilter.h"
+#include "ScreenMetrics.h"
+#include "ScreenTone.h"
+#include "SoundManager.h"
+#include "TextInput.h"
+#include "Transition.h"
+
+namespace {
+
+constexpr int frameCountLimit = 10'000'000;
+
+bool GameGoesOn() { return screenState.sceneIndex == SceneIndex::Game && !runState.stopRequested; }
+
+// Between a load, or a reload of the game's data, and the events that run next.
+void SettleAfterReset() {
+    if (std::exchange(screenState.tilesFromFile, false)) gameMap.SetCurrentMap(gameMap.mapId);
+    if (!std::exchange(screenState.resetFlag, false)) return;
+    CloseChoiceWindow();
+    DeleteAllCachedGraphics();
+    LoadChoiceCursor();
+    CloseMessageWindow();
+    LoadMessageWindowImage();
+}
+
+void RunEvents() {
+    StartPendingEvent(mainInterpreter);
+    RunInterpreter(mainInterpreter);
+    if (ServeLoadRequest()) return SettleAfterReset();
+    for (ParallelCommonEvent& event : gameMap.parallelCommonEvents) {
+        if (GameGoesOn()) RunParallelCommonEvent(event);
+    }
+}
+
+void ServeTransfer() {
+    const PendingTransfer transfer = std::exchange(screenState.pendingTransfer, {});
+    if (!transfer.requested) return;
+    const bool toAnotherMap = transfer.mapId != gameMap.mapId;
+    if (transfer.direction != 0) gamePlayer.direction = transfer.direction;
+    if (!TransferMap(transfer.mapId, transfer.x, transfer.y)) return RequestStop(1);
+    if (toAnotherMap) ResetMapScene();
+}
+
+// Play time is the game's own: it doesn't pass while the program stands still.
+void CountFrame() {
+    const auto milliseconds = [](int64_t frames) { return frames * FrameUnit() * 1000 / 60; };
+    const int64_t frames = FloorRemainder(gameSystem.frameCount, frameCountLimit);
+    const int64_t played = gameSystem.frameCounterValue + milliseconds(frames + 1) - milliseconds(frames);
+    gameSystem.playSeconds = ClampToInt(gameSystem.playSeconds + played / 1000);
+    gameSystem.frameCounterValue = static_cast<int>(played % 1000);
+    gameSystem.frameCount = FloorRemainder(frames + 1, frameCountLimit);
+}
+
+void DrawMapLayer() {
+    ApplyScreenTone(TonePass::Brightness);
+    if (!gameSystem.drawFlag) {
+        DrawFrozenScreen();
+    } else if (!DrawMapScene()) {
+        RequestStop(1);
+    }
+    ApplyScreenTone(TonePass::Additive);
+    qz::ChangeDrawBlendMode(qz::BlendMode::None, 0);
+    ApplyScreenFilter(FilterPass::MapLayer);
+    RefreshMapScreenshot();
+}
+
+void DrawFrontLayers() {
+    DrawPictureRange(PictureLayer::BehindWindows);
+    DrawMessageWindow();
+    DrawChoiceWindow();
+    DrawPictureRange(PictureLayer::InFront);
+    DrawScreenFlash();
+}
+
+}  // namespace
+
+void UpdateGameFrame() {
+    SettleAfterReset();
+    RunEvents();
+    if (GameGoesOn()) {
+        UpdateAllCharacters(true, true);
+        gameMap.UpdateGameMap();
+        ServeTransfer();
+    }
+    if (GameGoesOn()) {
+        UpdateChoiceWindow();
+        UpdateMessageWindow();
+        UpdateTextInput();
+        UpdatePictures();
+        UpdateSounds();
+        if (qz::IsWindowActive()) ClipCursorToWindow(-1);
+        UpdateScreenTone();
+        UpdateTransition();
+        UpdateMapScene();
+        CountFrame();
+    }
+    WritePendingSaves();
+}
+
+bool DrawGameFrame() {
+    if (screenState.transitionPrepared) return false;
+    ApplyScreenFilter(FilterPass::Begin);
+    qz::ClearDrawTarget();
+    if (!screenState.twoPhasePending) {
+        DrawMapLayer();
+        DrawFrontLayers();
+    }
+    DrawTransition();
+    DrawTextInput();
+    DrawDebugOverlay();
+    ApplyScreenFilter(FilterPass::Screen);
+    return true;
+}

@@ -1,0 +1,135 @@
+#include "GameReset.h"
+
+#include <algorithm>
+
+#include "BuiltinText.h"
+#include "ChoiceWindow.h"
+#include "GameData.h"
+#include "Game_Map.h"
+#include "Game_Player.h"
+#include "Game_ScreenState.h"
+#include "Game_System.h"
+#include "Game_Variables.h"
+#include "GlyphCache.h"
+#include "Icons.h"
+#include "InputState.h"
+#include "MapScene.h"
+#include "MaskScreens.h"
+#include "MessageWindow.h"
+#include "PictureImageCache.h"
+#include "PictureList.h"
+#include "QzGraphics.h"
+#include "QzMask.h"
+#include "QzWindow.h"
+#include "ScreenCapture.h"
+#include "ScreenFilter.h"
+#include "ScreenMetrics.h"
+#include "SoundManager.h"
+#include "TextConvert.h"
+#include "TextInput.h"
+#include "Transition.h"
+
+namespace {
+
+// What the library forgets with its screen.
+void ApplyDrawSettings() {
+    qz::EnableColorKeyTransparency(false);
+    if (!qz::IsHardwareDrawing()) qz::EnablePaletteGraphs(false);
+    qz::SelectDrawTarget(qz::backScreen);
+    qz::SetSamplingFilter(static_cast<qz::SamplingFilter>(basicGameData.pictureSampling));
+}
+
+void SetupScreenObjects() {
+    LoadMessageWindowImage();
+    LoadChoiceCursor();
+    qz::SetupMaskScreen();
+    qz::EnableMaskScreen(false);
+}
+
+bool LoadFixedData() {
+    return LoadDatabase(DatabaseKind::User) && LoadDatabase(DatabaseKind::System) && LoadCommonEvents() && LoadTilesets();
+}
+
+void ReleaseGameGraphics() {
+    ClearPictures(pictureList, true);
+    DeleteAllCachedGraphics();
+    CloseMaskScreens();
+    DeleteCaptures();
+    ReleaseFilterScreen();
+    DeleteTransitionGraphics();
+    ReleaseChoiceWindowImages();
+    ReleaseMessageWindowImage();
+}
+
+}  // namespace
+
+bool LoadGameSettings() {
+    if (!LoadBasicGameData()) return false;
+    uiLanguage = basicGameData.uiLanguage;
+    localeIndex = basicGameData.locale;
+    screenMetrics.tileSize = basicGameData.tileSize;
+    screenMetrics.frameUnit = 60 / basicGameData.frameRate;
+    return true;
+}
+
+void ReleaseGame() {
+    CloseChoiceWindow();
+    CloseMessageWindow();
+    ReleaseGameGraphics();
+    ReleaseSoundManager();
+    mainInterpreter = {};
+    gameMap.ResetGameMap();
+    UpdateTextInput();  // which closes it, now that nobody waits for it
+    gameVariables = {};
+    gameSystem = {};
+    screenState = {};
+    inputState.allowed = {};
+    runState.titleOverride.clear();
+}
+
+bool StartNewGame() {
+    ReleaseGame();
+    if (!LoadGameSettings() || !LoadFixedData() || !LoadDatabase(DatabaseKind::Changeable)) return false;
+    ResetSystemDefaults();
+    gamePlayer = {};
+    RestartSoundManager();
+
+    ApplyDrawSettings();
+    qz::SetCursorVisible(gameSystem.cursorVisible);
+    SelectDefaultFont();
+    LoadIcons();
+    SetupScreenObjects();
+    CreateTransitionScreens();
+    ResetMapScene();
+    SetupMainInterpreter(mainInterpreter, true);
+    gameMap.RefreshAllEvents();
+    screenState.sceneIndex = SceneIndex::Game;
+    return true;
+}
+
+void ReloadGameData() {
+    if (!LoadFixedData()) return;
+    ResetInterpreter(mainInterpreter);
+    gameMap.parallelCommonEvents.clear();
+    ClearPictures(pictureList, true);
+    ResetSoundManager();
+    LoadIcons();
+    if (gameMap.Loaded() && gameMap.SetupMapEvents(gameMap.mapId)) {
+        TransferMap(gameMap.mapId, gamePlayer.x, gamePlayer.y);
+        gameMap.PlayMapBgmBgs();
+    }
+    gameMap.RefreshAllEvents();
+    ResetMapScene();
+    screenState.resetFlag = true;
+}
+
+void ReloadGraphics(GraphicsReload reason) {
+    ApplyDrawSettings();
+    LoadChoiceCursor(reason);
+    LoadMessageWindowImage(reason);
+    ReLoadGraphic(reason);
+    LoadIcons(reason);
+    ReloadPictureImages(reason);
+    ReleaseFilterScreen(reason);
+    ReloadTransitionGraphics(reason);
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+// The archives and font files of the game folder, which stay in use for the whole run.
+
+// Lets "Data.vorn", or the archives in the data folder, stand for folders. False when there are no data at all.
+bool FindGameData();
+
+// Once the library runs: registers the fonts, and reads the smaller archives into memory.
+void OpenGameResources();
+void CloseGameResources();

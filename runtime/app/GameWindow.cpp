@@ -1,0 +1,81 @@
+#include "GameWindow.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "BasicGameData.h"
+#include "CommandsClients.h"
+#include "GameReset.h"
+#include "IniSettings.h"
+#include "QzGraphics.h"
+#include "QzWindow.h"
+#include "ScreenMetrics.h"
+
+namespace {
+
+constexpr int iconResource = 100;
+constexpr unsigned styleWithMaximizeBox = 7;
+constexpr int direct3D9 = 1;
+constexpr int smallestScalePercent = 25, largestScalePercent = 800;
+
+// How full screen is made while Game.ini asks for it.
+WindowMode fullScreenMode = WindowMode::Borderless;
+
+void ApplyWindowSize() {
+    constexpr double steps[Game_IniSettings::windowSizes] = {1, 1.5, 2};
+    qz::SetWindowScale(basicGameData.zoom * steps[iniSettings.windowSize - 1]);
+}
+
+void ApplyWindowMode() {
+    qz::SetFullScreenFitMode(fullScreenMode == WindowMode::Borderless ? qz::FullScreenFit::None : qz::FullScreenFit::Exact);
+    qz::ChangeWindowMode(iniSettings.windowed);
+}
+
+}  // namespace
+
+void PrepareGameWindow() {
+    const bool doubled = basicGameData.screenWidth == 320 && basicGameData.screenHeight == 240;
+    screenMetrics.scale = doubled ? 2 : 1;
+    screenMetrics.width = basicGameData.screenWidth * screenMetrics.scale;
+    screenMetrics.height = basicGameData.screenHeight * screenMetrics.scale;
+    qz::RequestScreenMode(ScreenWidth(), ScreenHeight(), basicGameData.colorBits, 60);
+
+    qz::SetWindowIconResource(iconResource);
+    qz::SelectWindowStyleMode(styleWithMaximizeBox);
+    qz::SetWindowResizable(true, true);
+    qz::SetRunInBackgroundFlag(true);
+    qz::SelectDisplayIndex(iniSettings.display);
+    ApplyWindowMode();
+    ApplyWindowSize();
+
+    qz::EnableHardwareAcceleration(true);
+    if (iniSettings.oldDirectX) qz::SelectGraphicsApi(direct3D9);
+    if (iniSettings.softMode) qz::EnableHardwareAcceleration(false);
+}
+
+WindowMode GetWindowMode() { return iniSettings.windowed ? WindowMode::Window : fullScreenMode; }
+
+void SetWindowMode(WindowMode mode) {
+    if (mode == GetWindowMode()) return;
+    // The library takes up another kind of full screen only on its way into it.
+    if (mode != WindowMode::Window && !iniSettings.windowed) qz::ChangeWindowMode(true);
+    iniSettings.windowed = mode == WindowMode::Window;
+    if (!iniSettings.windowed) fullScreenMode = mode;
+    ApplyWindowMode();
+    iniSettings.windowed = qz::IsWindowedMode();
+    RestoreGraphicsCallback();
+}
+
+void ToggleFullScreen() { SetWindowMode(iniSettings.windowed ? fullScreenMode : WindowMode::Window); }
+
+void ChooseNextWindowSize() {
+    if (!iniSettings.windowed) return SetWindowMode(WindowMode::Window);
+    iniSettings.windowSize = iniSettings.windowSize % Game_IniSettings::windowSizes + 1;
+    ApplyWindowSize();
+}
+
+int GetWindowScalePercent() { return static_cast<int>(std::lround(qz::GetWindowScale() * 100)); }
+
+void SetWindowScalePercent(int percent) {
+    qz::SetWindowScale(std::clamp(percent, smallestScalePercent, largestScalePercent) / 100.0);
+}

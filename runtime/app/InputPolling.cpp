@@ -1,0 +1,138 @@
+#include "InputPolling.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+
+#include "Game_System.h"
+#include "InputState.h"
+#include "QzInput.h"
+#include "ScreenMetrics.h"
+
+namespace {
+
+namespace key = qz::key;
+
+constexpr int firstKeyboardCode = 100;  // of the key configuration
+constexpr int firstPad = 1;
+constexpr int padDirectionBits = 4;
+
+// How long something has been held.
+class HoldTimer {
+public:
+    Button Update(bool held) {
+        const int delay = std::max(gameSystem.keyRepeatDelay, 1), interval = std::max(gameSystem.keyRepeatInterval, 1);
+        const bool pressed = held && ticks_ == 0;
+        ticks_ = held ? ticks_ + FrameUnit() : 0;
+        if (pressed) nextRepeat_ = ticks_ + delay;
+        const bool repeats = held && ticks_ >= nextRepeat_;
+        if (repeats) nextRepeat_ = ticks_ + interval;
+        return {held, pressed, pressed || repeats};
+    }
+
+private:
+    int64_t ticks_ = 0, nextRepeat_ = 0;
+};
+
+struct Timers {
+    HoldTimer confirm, cancel, sub, left, right, direction;
+} timers;
+
+// Each -1, 0 or 1; right and down are positive.
+struct Axes {
+    int x = 0, y = 0;
+} lastAxes;
+
+bool AnyHeld(std::initializer_list<int> keys) {
+    return std::ranges::any_of(keys, [](int code) { return inputState.keysHeld[code]; });
+}
+
+// The configured key and pad button, and the keys that always stand for it.
+bool IsHeld(int configIndex, std::initializer_list<int> fixedKeys) {
+    const auto code = static_cast<unsigned>(gameSystem.keyConfig.keyboardCodes[configIndex]) - firstKeyboardCode;
+    const auto padMask = static_cast<unsigned>(gameSystem.keyConfig.padMasks[configIndex]) >> padDirectionBits;
+    return (code < qz::keyCodeCount && inputState.keysHeld[code]) || (inputState.padHeld & padMask) || AnyHeld(fixedKeys);
+}
+
+// As the bits of padBit.
+int HatDirections() {
+    using namespace qz::padBit;
+    constexpr int clockwise[] = {up, up | right, right, right | down, down, down | left, left, left | up};
+    constexpr int sector = 4500;
+    qz::JoypadFullState pad;
+    qz::GetJoypadFullState(firstPad, &pad);
+    return pad.POV[0] < 0 ? 0 : clockwise[(pad.POV[0] + sector / 2) / sector % std::size(clockwise)];
+}
+
+Axes ReadAxes(int padBits) {
+    const int pad = (gameSystem.leftStickGivesDirections ? padBits : 0) | (gameSystem.hatGivesDirections ? HatDirections() : 0);
+    const auto held = [&](int padBit, std::initializer_list<int> keys) { return (pad & padBit) || AnyHeld(keys); };
+    return {held(qz::padBit::right, {key::right, key::numpad6}) - held(qz::padBit::left, {key::left, key::numpad4}),
+            held(qz::padBit::down, {key::down, key::numpad2}) - held(qz::padBit::up, {key::up, key::numpad8})};
+}
+
+int DirectionOf(Axes axes) { return axes.x == 0 && axes.y == 0 ? 0 : 5 + axes.x - 3 * axes.y; }
+
+// Of two directions that are held together, the later one counts.
+int StraightDirection(Axes axes) {
+    if (axes.x == 0 || axes.y == 0) return DirectionOf(axes);
+    if (axes.y != lastAxes.y) return DirectionOf({0, axes.y});
+    return axes.x != lastAxes.x ? DirectionOf({axes.x, 0}) : inputState.direction4;
+}
+
+void ReadDirections(int padBits) {
+    const Axes axes = ReadAxes(padBits);
+    const int straight = StraightDirection(axes);
+    if (straight != inputState.direction4) timers.direction = {};
+    inputState.direction8 = DirectionOf(axes);
+    inputState.direction4 = straight;
+    inputState.repeatedDirection = timers.direction.Update(straight != 0).repeated ? straight : 0;
+    inputState.left = timers.left.Update(axes.x < 0);
+    inputState.right = timers.right.Update(axes.x > 0);
+    lastAxes = axes;
+}
+
+void ReadKeys() {
+    std::array<uint8_t, qz::keyCodeCount> states{};
+    qz::GetAllKeyStates(states);
+    const auto before = inputState.keysHeld;
+    for (size_t code = 0; code < states.size(); ++code) inputState.keysHeld[code] = states[code];
+    inputState.keysPressed = inputState.keysHeld & ~before;
+}
+
+void ReadMouse() {
+    qz::GetMousePosition(&inputState.mouseX, &inputState.mouseY);
+    const int held = std::max(qz::GetMouseButtons(), 0), pressed = held & ~inputState.mouseButtons;
+    const bool inside = inputState.mouseX >= 0 && inputState.mouseX < ScreenWidth() && inputState.mouseY >= 0 &&
+                        inputState.mouseY < ScreenHeight();
+    inputState.mouseButtons = held;
+    inputState.leftClick = inside && (pressed & qz::mouseButton::left);
+    inputState.rightClick = inside && (pressed & qz::mouseButton::right);
+    inputState.wheel = qz::GetMouseWheelSteps(true);
+}
+
+}  // namespace
+
+void PollInput() {
+    ReadKeys();
+    ReadMouse();
+    const int padBits = std::max(qz::GetJoypadButtonBits(firstPad), 0);
+    const uint32_t buttons = padBits >> padDirectionBits;
+    inputState.padPressed = buttons & ~inputState.padHeld;
+    inputState.padHeld = buttons;
+
+    ReadDirections(padBits);
+    inputState.confirm = timers.confirm.Update(IsHeld(0, {key::enter, key::numpadEnter, key::space}));
+    inputState.cancel = timers.cancel.Update(IsHeld(1, {key::escape, key::backspace, key::numpad0}));
+    inputState.sub = timers.sub.Update(IsHeld(2, {key::leftShift, key::rightShift}));
+}
+
+void SwallowPresses() {
+    for (Button* button : {&inputState.confirm, &inputState.cancel, &inputState.sub, &inputState.left, &inputState.right}) {
+        button->pressed = button->repeated = false;
+    }
+    inputState.repeatedDirection = 0;
+    inputState.leftClick = inputState.rightClick = false;
+    inputState.keysPressed.reset();
+    inputState.padPressed = 0;
+}

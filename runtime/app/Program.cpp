@@ -1,0 +1,166 @@
+#include "Program.h"
+
+#include <cstdio>
+
+#include "BuiltinText.h"
+#include "Caption.h"
+#include "DebugWindow.h"
+#include "ErrorBox.h"
+#include "FramePacer.h"
+#include "FunctionKeys.h"
+#include "GameData.h"
+#include "GameFolder.h"
+#include "GameFrame.h"
+#include "GameReset.h"
+#include "GameResources.h"
+#include "GameWindow.h"
+#include "Game_ScreenState.h"
+#include "Game_System.h"
+#include "IniSettings.h"
+#include "InputPolling.h"
+#include "QzChar.h"
+#include "QzGraphics.h"
+#include "QzInput.h"
+#include "QzLog.h"
+#include "QzSystem.h"
+#include "RandomSource.h"
+#include "SaveGame.h"
+#include "ScreenMetrics.h"
+#include "SoundManager.h"
+#include "SystemWin.h"
+
+namespace {
+
+constexpr std::string_view iniFile = "Game.ini";
+
+struct Program {
+    bool libraryRuns = false;
+    bool iniIsWritable = true;
+    bool frameIsDrawn = false;  // and not shown yet
+    FramePacer pacer;
+} program;
+
+void ReportStartFailure(const std::string& text) { ShowSystemMessage(GetBuiltinText(u"エラー"), text); }
+
+void ReadIniFile() {
+    const FileBytes file = ReadGameFile(iniFile).value_or(FileBytes());
+    iniSettings = ParseIniSettings(std::string(file.begin(), file.end()));
+}
+
+// A game in a folder that can't be written still plays, and says so once.
+void WriteIniFile(bool starting) {
+    iniSettings.starting = starting;
+    if (!program.iniIsWritable || WriteGameFile(iniFile, FormatIniSettings(iniSettings)) == WriteResult::Done) return;
+    program.iniIsWritable = false;
+    ShowSystemMessage(GetBuiltinText(u"書き込みエラー"),
+                      GetBuiltinText(u"Game.iniに書き込めませんでした。\r\nアクセス権限などをご確認下さい。"));
+}
+
+bool FindGame() {
+    if (!EnterFolder(gameFolders.game) || !FindGameData()) {
+        ReportStartFailure(FormatBuiltinText(
+            u"以下のゲームデータのフォルダが見つかりませんでした、起動を中止します。\r\n\r\n %s", DataPath()));
+        return false;
+    }
+    return LoadGameSettings();
+}
+
+void WarnOfRisks() {
+    const auto versionText = [](int version) { return FormatText("%d.%02d", version / 100, version % 100); };
+    if (basicGameData.version > programVersion) {
+        ShowSystemMessage(GetBuiltinText(u"確認"),
+                          FormatBuiltinText(u"編集されたゲームデータのバージョンよりTekto.exeのバージョンの方が\r\n"
+                                            u"古いため、クラッシュする可能性があります。\r\n"
+                                            u"その場合は新しいTekto.exeを使用してください。\r\n\r\n"
+                                            u"ゲームデータのバージョン:%s\r\nTekto.exeのバージョン:%s",
+                                            versionText(basicGameData.version), versionText(programVersion)));
+    }
+    if (iniSettings.starting) {
+        ShowSystemMessage(
+            GetBuiltinText(u"確認"),
+            GetBuiltinText(u"前回の起動失敗を検知しました。\r\n"
+                           u"このあと起動に失敗した場合は、【ゲームを閉じた後】、以下のどちらかをお試しください。\r\n\r\n"
+                           u"-「Config」を起動し「グラフィック表示モード」を「ソフトウェアモード」にする。\r\n\r\n"
+                           u"- または「Game.ini」を開き「SoftModeFlag」の行を「SoftModeFlag=1」に書き替える。"));
+    }
+}
+
+bool StartLibrary() {
+    qz::SetUseDirectInput(true);
+    PrepareGameWindow();
+    UpdateCaption();
+    program.libraryRuns = qz::InitializeLibrary() == 0;
+    if (program.libraryRuns) return true;
+    ReportStartFailure(GetBuiltinText(
+        u"起動に失敗しました。\r\nすでにTekto.exeが実行されている可能性があります。\r\n\r\n"
+        u"※タスクバー上にもGameを確認できない場合は、\r\n　Ctrl+Alt+Delの「タスクマネージャ」からGameプロセスを切ってください。"));
+    std::fputs("Tekto needs a screen, and runs once at a time.\n", stderr);
+    return false;
+}
+
+void StartServices(const CommandLine& commandLine) {
+    InstallErrorBox();
+    OpenGameResources();
+    if (commandLine.debugWindow && iniSettings.windowed) OpenDebugWindow();
+    if (basicGameData.usesMidi && !LoadMidiPlayer(gameFolders.game)) {
+        ShowSystemMessage(GetBuiltinText(u"初期化失敗"),
+                          GetBuiltinText(u"実行ファイルの場所に「 GuruGuruSMF4.dll 」が見つかりませんでした。\r\n"
+                                         u"MIDI再生なしで起動します。"));
+    }
+    qz::InstallGraphRestoreHandler([] { return ReloadGraphicsAfterReset(), 0; });
+    SetRandomSeed(static_cast<int32_t>(qz::GetMicrosecondCount()));
+}
+
+bool Start(const CommandLine& commandLine) {
+    if (!FindGame()) return false;
+    ReadIniFile();
+    WarnOfRisks();
+    WriteIniFile(true);
+    if (StartLibrary()) StartServices(commandLine);
+    WriteIniFile(false);
+    return program.libraryRuns && StartNewGame();
+}
+
+}  // namespace
+
+bool StartProgram(const std::string& gameFolder, const CommandLine& commandLine) {
+    program = {};
+    runState = {.testPlay = commandLine.testPlay};
+    gameFolders = {gameFolder, commandLine.dataFolder};
+    uiLanguage = SystemSpeaksJapanese() ? 0 : 1;
+    qz::SetCharCode(qz::charCode::utf8);
+    qz::SetLogOutputEnabled(TestPlayMode());
+    if (!Start(commandLine)) RequestStop(1);
+    return !runState.stopRequested;
+}
+
+bool RunFrame() {
+    if (qz::PumpWindowMessages() != 0) return false;
+    const bool draws = program.pacer.WaitForFrame(FrameUnit(), gameSystem.drawRate);
+    if (program.frameIsDrawn) qz::PresentBackScreenDirect();
+
+    PollInput();
+    UpdateGameFrame();
+    program.frameIsDrawn = draws && screenState.sceneIndex == SceneIndex::Game && DrawGameFrame();
+    HandleFunctionKeys();
+    runState.updatesPerSecond = program.pacer.UpdatesPerSecond();
+    runState.drawsPerSecond = program.pacer.DrawsPerSecond();
+    UpdateCaption();
+
+    if (screenState.sceneIndex == SceneIndex::Title && !runState.stopRequested && !StartNewGame()) RequestStop(1);
+    return screenState.sceneIndex == SceneIndex::Game && !runState.stopRequested;
+}
+
+int EndProgram() {
+    if (!program.libraryRuns) return runState.exitCode;
+    WritePendingSaves();
+    ReleaseGame();
+    UnloadMidiPlayer();
+    CloseDebugWindow();
+    SetErrorHandler(nullptr);
+    WriteIniFile(false);
+    CloseGameResources();
+    qz::TerminateLibrary();
+    program.libraryRuns = false;
+    return runState.exitCode;
+}

@@ -1,0 +1,73 @@
+#include "Game_SaveSnapshot.h"
+
+#include "Game_ScreenState.h"
+#include "GlyphCache.h"
+#include "GraphicCache.h"
+#include "Icons.h"
+#include "MapSave.h"
+#include "MapScene.h"
+#include "PictureSave.h"
+#include "SaveDataStream.h"
+#include "SoundManager.h"
+#include "Transition.h"
+
+namespace {
+
+// What stands behind the pictures: the state of the scripts.
+void ScriptFields(SaveDataStream& stream, Game_SaveSnapshot& snapshot, Game_Map& map) {
+    Fields(stream, snapshot.database);
+    Fields(stream, snapshot.interpreter);
+    stream.Records(map.parallelCommonEvents);
+    auto& [up, down, left, right, confirm] = snapshot.permissions;
+    for (bool* allowed : {&up, &down, &left, &right, &confirm}) stream.Byte(*allowed);
+}
+
+// Drops what was loaded for the old game, and takes up the settings of the new one.
+void ResetGameState() {
+    DeleteAllCachedGraphics();
+    SelectDefaultFont();
+    FlushGlyphCache();
+    LoadIcons();
+    for (int slot = 0; slot < std::ssize(gameSystem.fontNames); ++slot) SetFontName(slot, gameSystem.fontNames[slot]);
+    LoadTransitionImage(gameSystem.transitionImageId, gameSystem.transitionLength, gameSystem.transitionFlag);
+    screenState.pendingTransfer = {};
+    screenState.transitionPrepared = false;
+    screenState.resetFlag = true;
+}
+
+}  // namespace
+
+void WriteSnapshot(SaveDataStream& stream, Game_SaveSnapshot& snapshot) {
+    stream.Text32(snapshot.title);
+    WriteMapSave(stream, snapshot.map, snapshot.system.tilesNotSaved == 0);
+    WriteSystemSave(stream, snapshot.system);
+    Fields(stream, snapshot.variables);
+    WritePartySave(stream, snapshot.player);
+    WritePictureListSave(stream, snapshot.pictures);
+    ScriptFields(stream, snapshot, snapshot.map);
+}
+
+void ReadSnapshot(SaveDataStream& stream, Game_SaveSnapshot& snapshot) {
+    stream.Text32(snapshot.title);
+    if (!stream.Require(snapshot.title == basicGameData.title)) return;
+    if (!stream.Require(ReadMapSave(stream, true) && ReadSystemSave(stream, snapshot.system))) return;
+    Fields(stream, snapshot.variables);
+    if (!stream.Require(ReadPartySave(stream, snapshot.player) && ReadPictureListSave(stream, snapshot.pictures))) return;
+    ScriptFields(stream, snapshot, gameMap);
+}
+
+void ResumeSnapshot(Game_SaveSnapshot snapshot) {
+    StopSoundTracks();
+    gameSystem = std::move(snapshot.system);
+    gameSystem.drawFlag = true;
+    gameVariables = std::move(snapshot.variables);
+    gamePlayer = std::move(snapshot.player);
+    changeableDatabase = std::move(snapshot.database);
+    mainInterpreter = std::move(snapshot.interpreter);
+    inputState.allowed = snapshot.permissions;
+
+    ResetGameState();
+    RestorePictures(std::move(snapshot.pictures));
+    RestartSavedSoundTracks();
+    ResetMapScene();
+}

@@ -1,0 +1,127 @@
+#include "SaveGame.h"
+
+#include <map>
+#include <optional>
+#include <utility>
+
+#include "BuiltinText.h"
+#include "DataFile.h"
+#include "ErrorReport.h"
+#include "EventPosition.h"
+#include "Game_SaveSnapshot.h"
+#include "Game_ScreenState.h"
+#include "QzWindow.h"
+
+namespace {
+
+// A script that saves under ever new names in one frame doesn't pile up copies of the game.
+constexpr size_t mostPendingSaves = 8;
+
+std::map<std::string, Game_SaveSnapshot, std::less<>> pendingSaves;
+std::optional<std::string> requestedLoad;
+
+std::string SaveErrorTitle() { return GetBuiltinText(u"【セーブエラー】"); }
+
+bool AcceptName(std::string_view name) {
+    if (StaysInGameFolder(name)) return true;
+    ReportEventError(GetBuiltinText(u"[セーブ処理] ﾃｽﾄ専用ｴﾗｰ:絶対ｱﾄﾞﾚｽ指定か上位ﾌｫﾙﾀﾞ指定(..)が行われています。"),
+                     GetBuiltinText(u"ゲームフォルダ外部にはファイル出力できません。"));
+    return false;
+}
+
+void WriteSave(const std::string& name, Game_SaveSnapshot& snapshot) {
+    const auto file = PackDataFile(DataFileKind::Save, [&](auto& stream) { WriteSnapshot(stream, snapshot); });
+    const WriteResult result = file ? WriteGameFile(name, *file) : WriteResult::Failed;
+    if (result == WriteResult::NoSpace) {
+        ShowErrorBox(GetBuiltinText(u"セーブ処理エラー：ハードディスク容量が足りませんでした"),
+                     GetBuiltinText(u"不要なデータを削除して、ファイル容量を増やしてください"), name);
+    } else if (result != WriteResult::Done) {
+        ShowErrorBox(SaveErrorTitle(),
+                     GetBuiltinText(u"エラー：セーブデータが保存できませんでした、ファイルのアクセス権限を確認してください"), name);
+    }
+}
+
+void SetAside(const std::string& name, const char* ending, const std::string& reason) {
+    const bool renamed = RenameGameFile(name, name + ending);
+    ShowErrorBox(SaveErrorTitle(), reason, renamed ? name : FormatBuiltinText(u"ファイル 「%s」 を削除して下さい", name));
+}
+
+// Only what is a save, and no good one, is renamed: a script may have named any file.
+void ReportRefusedSave(const std::string& name, DataFileState state, const std::string& title) {
+    if (state == DataFileState::Foreign || state == DataFileState::OtherVersion) {
+        ShowErrorBox(SaveErrorTitle(), FormatBuiltinText(u"【ERROR】 ファイル[ %s ]が正常に読み込めませんでした。", name));
+    } else if (title != basicGameData.title) {
+        SetAside(name, ".anotherGame",
+                 FormatBuiltinText(u"異なるゲーム「%s」のセーブデータをロードしようとしました。セーブファイル名を変更します", title));
+    } else {
+        SetAside(name, ".broken", GetBuiltinText(u"セーブデータが破損しています、.brokenファイルに置き換えました"));
+    }
+}
+
+// What reading a save touches before it is known to be whole.
+class RunningGame {
+public:
+    void PutBack() {
+        gameMap = std::move(map_);
+        gameSystem = std::move(system_);
+        gameVariables = std::move(variables_);
+        screenState = std::move(screen_);
+        runState = std::move(run_);
+        uiLanguage = language_;
+        qz::SetCursorVisible(gameSystem.cursorVisible);
+    }
+
+private:
+    Game_Map map_ = gameMap;
+    Game_System system_ = gameSystem;
+    Game_Variables variables_ = gameVariables;
+    Game_ScreenState screen_ = screenState;
+    RunState run_ = runState;
+    int language_ = uiLanguage;
+};
+
+}  // namespace
+
+std::string SaveSlotName(int slot) { return FormatText("%s%.2i.sav", "Save/SaveData", slot); }
+
+bool SaveGame(std::string_view name) {
+    if (!AcceptName(name)) return false;
+    if (pendingSaves.size() >= mostPendingSaves) WritePendingSaves();
+    pendingSaves.insert_or_assign(std::string(name), Game_SaveSnapshot());
+    return true;
+}
+
+void WritePendingSaves() {
+    // Taken out first, because the error box of a failure writes pending saves too.
+    for (auto& [name, snapshot] : std::exchange(pendingSaves, {})) WriteSave(name, snapshot);
+}
+
+bool SaveExists(std::string_view name) { return pendingSaves.contains(name) || GameFileExists(name); }
+
+bool LoadGame(std::string_view name) {
+    WritePendingSaves();
+    const std::optional<FileBytes> file = ReadGameFile(name);
+    if (!file) return false;
+
+    RunningGame running;
+    Game_SaveSnapshot loaded;
+    const DataFileState state = UnpackDataFile(*file, DataFileKind::Save, [&](auto& stream) { ReadSnapshot(stream, loaded); }).state;
+    if (state == DataFileState::Good) {
+        ResumeSnapshot(std::move(loaded));
+        return true;
+    }
+    const bool lacksItsMap = screenState.sceneIndex == SceneIndex::Quit;  // which has been reported, and isn't its fault
+    running.PutBack();
+    if (!lacksItsMap) ReportRefusedSave(std::string(name), state, loaded.title);
+    return false;
+}
+
+void RequestLoad(std::string_view name) { requestedLoad = name; }
+bool IsLoadRequested() { return requestedLoad.has_value(); }
+
+bool ServeLoadRequest() {
+    if (!requestedLoad) return false;
+    const bool loaded = LoadGame(*std::exchange(requestedLoad, std::nullopt));
+    gameSystem.loadResult = loaded;
+    return loaded;
+}
