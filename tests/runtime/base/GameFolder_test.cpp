@@ -1,0 +1,49 @@
+#include "GameFolder.h"
+
+#include "GameTest.h"
+#include "testing.h"
+
+namespace {
+
+using namespace std::literals;
+using GameFolderTest = GameTest;
+
+TEST_F(GameFolderTest, NoNameLeadsOutOfIt) {
+    Write("secret.txt", "secret"s);
+    Write("game/Data/a..b/..c.txt", "fine"s);
+    gameFolders.game = "game/";
+    const std::string absolute = (folder / "secret.txt").string();
+    for (const std::string& name : {"../secret.txt"s, "..\\secret.txt"s, "Data/../../secret.txt"s, ".. /secret.txt"s,
+                                    absolute, "Z:" + absolute, "\\\\host\\secret.txt"s, "a\0/b"s, ".."s}) {
+        SCOPED_TRACE(name);
+        EXPECT_FALSE(ReadGameFile(name));
+        EXPECT_FALSE(ReadDataFile(name));
+        EXPECT_EQ(TakeErrors().size(), 2u);
+        EXPECT_FALSE(GameFileExists(name));
+        EXPECT_TRUE(ListGameFiles(name).empty());
+        EXPECT_EQ(WriteGameFile(name, "changed"), WriteResult::OutsideGame);
+        EXPECT_FALSE(AppendToGameFile(name, "changed"));
+        EXPECT_FALSE(RenameGameFile(name, "taken.txt"));
+        EXPECT_FALSE(RenameGameFile("Data/a..b/..c.txt", name));
+        EXPECT_FALSE(DeleteGameFile(name));
+    }
+    EXPECT_EQ(Read("secret.txt"), "secret");
+    EXPECT_EQ(ReadDataFile("A..B\\..C.TXT"), (FileBytes{'f', 'i', 'n', 'e'}));
+}
+
+TEST_F(GameFolderTest, AFailedWriteLeavesTheOldFile) {
+    ASSERT_EQ(WriteGameFile("Save/Deep/one.sav", "old"), WriteResult::Done);
+    for (const char* call : {"GetDiskFreeSpaceExW", "CreateFileW", "WriteFile", "FlushFileBuffers", "MoveFileExW"}) {
+        win::testing::FailCall(call);
+        EXPECT_EQ(WriteGameFile("save/deep/ONE.sav", "new"),
+                  call == "GetDiskFreeSpaceExW"sv ? WriteResult::NoSpace : WriteResult::Failed) << call;
+        EXPECT_EQ(Read("Save/Deep/one.sav"), "old") << call;
+        EXPECT_EQ(ListGameFiles("Save/Deep/*"), std::vector{"one.sav"s}) << call;
+    }
+    Write("Save/Deep/one.sav.new", "left by a crash"s);
+    EXPECT_EQ(WriteGameFile("save/deep/ONE.sav", "new"), WriteResult::Done);
+    EXPECT_TRUE(AppendToGameFile("Save/Deep/one.sav", "er"));
+    EXPECT_EQ(Read("Save/Deep/one.sav"), "newer");
+}
+
+}  // namespace
