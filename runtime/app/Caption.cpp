@@ -18,7 +18,8 @@ std::string TitleCaption() {
 }
 
 std::string FrameRateCaption() {
-    constexpr const char16_t* skipLevels[] = {u"高スペック用/なめらか", u"中スペック用/ノーマル", u"低スペック用/ガクガク"};
+    constexpr const char16_t* skipLevels[] = {u"高スペック用/なめらか", u"中スペック用/ノーマル",
+                                              u"低スペック用/ガクガク"};
     return FormatBuiltinText(u"[描画FPS%d/内部FPS%d] [%s%s]　 F8:情報変更", runState.drawsPerSecond,
                              runState.updatesPerSecond, GetBuiltinText(skipLevels[gameSystem.frameSkip]),
                              GetBuiltinText(u"(F5で変更)"));

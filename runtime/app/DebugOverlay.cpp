@@ -38,9 +38,10 @@ int Count(const auto& list) { return static_cast<int>(list.size()); }
 
 void DrawDebugOverlay() {
     if (GetInfoLevel() != InfoLevel::DebugOverlay) return;
-    const std::string loaded = FormatBuiltinText(
-        u"[デバッグデータ]　　[ピクチャ %d(画像数%d)] ｽﾌﾟﾗｲﾄ数 %d / [音声数 %d]/ 現在マップ %d", Count(pictureList.pictureRecords),
-        Count(pictureImageCache.entries), qz::GetGraphHandleCount(), Count(soundManager.loaded), gameMap.mapId);
+    const std::string loaded =
+        FormatBuiltinText(u"[デバッグデータ]　　[ピクチャ %d(画像数%d)] ｽﾌﾟﾗｲﾄ数 %d / [音声数 %d]/ 現在マップ %d",
+                          Count(pictureList.pictureRecords), Count(pictureImageCache.entries),
+                          qz::GetGraphHandleCount(), Count(soundManager.loaded), gameMap.mapId);
     const std::string place = FormatText(" (%d, %d)\n", gamePlayer.x / 2, gamePlayer.y / 2);
     DrawTextPanel(loaded + place + RunningEvents(), qz::PackScreenColor(0, 0, 0), bandOpacity);
 }

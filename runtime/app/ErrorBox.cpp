@@ -62,7 +62,8 @@ private:
 // The keys that take a screenshot of the box, or lead to another window, leave it standing.
 bool IsDismissed() {
     auto keys = inputState.keysPressed;
-    for (const int code : {qz::key::printScreen, qz::key::leftAlt, qz::key::rightAlt, qz::key::tab, qz::key::leftWindows}) {
+    for (const int code :
+         {qz::key::printScreen, qz::key::leftAlt, qz::key::rightAlt, qz::key::tab, qz::key::leftWindows}) {
         keys.reset(code);
     }
     return keys.any() || inputState.padPressed != 0 || inputState.leftClick || inputState.rightClick;

@@ -2,6 +2,6 @@
 
 #include "ErrorReport.h"
 
-// From now on an error writes the saves that wait, goes to "Game_ErrorLog.txt" and the debug window, and stands over the
-// screen until a key is pressed. Deletes the log of the run before.
+// From now on an error writes the saves that wait, goes to "Game_ErrorLog.txt" and the debug window, and stands over
+// the screen until a key is pressed. Deletes the log of the run before.
 void InstallErrorBox();

@@ -7,7 +7,8 @@
 // mend it. A machine that can't keep up draws fewer frames and updates them all.
 class FramePacer {
 public:
-    // Sleeps until the next frame is due, and says whether to draw it. `drawRate` is the share that the player wants drawn.
+    // Sleeps until the next frame is due, and says whether to draw it. `drawRate` is the share that the player wants
+    // drawn.
     bool WaitForFrame(int frameUnit, float drawRate);
 
     // Counted in the last whole second.

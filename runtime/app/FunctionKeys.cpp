@@ -30,7 +30,8 @@ void CopySelectedText() {
     if (!iniSettings.useClipboard || !iniSettings.copySelectedText) return;
     const WindowState& windows = screenState.windows;
     const int choice = windows.choice.currentIndex;
-    const std::string& text = HasIndex(windows.choiceTexts, choice) ? windows.choiceTexts[choice] : windows.message.text;
+    const std::string& text =
+        HasIndex(windows.choiceTexts, choice) ? windows.choiceTexts[choice] : windows.message.text;
     if (!text.empty()) qz::SetClipboardText(Utf8ToWide(PlainTextOf(text)));
 }
 
@@ -53,9 +54,11 @@ void ToggleFullScreenOrReloadData() {
     if (!TestPlayMode() || shift) return ToggleFullScreen();
     ReloadGameData();
     for (const char16_t* line :
-         {u"・マップファイル", u"・タイルセット設定", u"・ユーザデータベース・システムデータベース", u"・コモンイベント",
-          u"以上のファイルを最新版に更新しています。", u"※可変データベースは更新されませんのでご注意下さい。",
-          u"【注意】テストプレイ時はShiftを押しながらF11で全画面化になります（【非テストプレイ時】ならF11だけで全画面化です！）"}) {
+         {u"・マップファイル", u"・タイルセット設定", u"・ユーザデータベース・システムデータベース",
+          u"・コモンイベント", u"以上のファイルを最新版に更新しています。",
+          u"※可変データベースは更新されませんのでご注意下さい。",
+          u"【注意】テストプレイ時はShiftを押しながらF11で全画面化になります（【非テストプレイ時】ならF11だけで全画面化"
+          u"です！）"}) {
         AddDebugText(GetBuiltinText(line));
     }
 }

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "BasicGameData.h"
 #include "ChoiceWindow.h"
 #include "DebugOverlay.h"
 #include "EventStart.h"
@@ -73,10 +74,10 @@ void CountFrame() {
 
 void DrawMapLayer() {
     ApplyScreenTone(TonePass::Brightness);
-    if (!gameSystem.drawFlag) {
+    if (gameSystem.drawFlag) {
+        DrawMapScene();
+    } else {
         DrawFrozenScreen();
-    } else if (!DrawMapScene()) {
-        RequestStop(1);
     }
     ApplyScreenTone(TonePass::Additive);
     qz::ChangeDrawBlendMode(qz::BlendMode::None, 0);
@@ -85,6 +86,7 @@ void DrawMapLayer() {
 }
 
 void DrawFrontLayers() {
+    qz::SetSamplingFilter(static_cast<qz::SamplingFilter>(basicGameData.pictureSampling));
     DrawPictureRange(PictureLayer::BehindWindows);
     DrawMessageWindow();
     DrawChoiceWindow();

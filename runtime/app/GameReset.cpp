@@ -36,7 +36,6 @@ void ApplyDrawSettings() {
     qz::EnableColorKeyTransparency(false);
     if (!qz::IsHardwareDrawing()) qz::EnablePaletteGraphs(false);
     qz::SelectDrawTarget(qz::backScreen);
-    qz::SetSamplingFilter(static_cast<qz::SamplingFilter>(basicGameData.pictureSampling));
 }
 
 void SetupScreenObjects() {
@@ -47,7 +46,8 @@ void SetupScreenObjects() {
 }
 
 bool LoadFixedData() {
-    return LoadDatabase(DatabaseKind::User) && LoadDatabase(DatabaseKind::System) && LoadCommonEvents() && LoadTilesets();
+    return LoadDatabase(DatabaseKind::User) && LoadDatabase(DatabaseKind::System) && LoadCommonEvents() &&
+           LoadTilesets();
 }
 
 void ReleaseGameGraphics() {

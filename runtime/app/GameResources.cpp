@@ -42,7 +42,8 @@ void RegisterFonts() {
 void PreloadArchives() {
     int64_t budget = std::min(FreeMegabytes() * megabyte / 100 * preloadPercent, largestPreloadBudget);
     const auto preload = [&](const std::string& path, int64_t size) {
-        if (size < 0 || size >= largestPreloadedArchive || size > budget || qz::PreloadArchive(path.c_str()) != 0) return;
+        if (size < 0 || size >= largestPreloadedArchive || size > budget || qz::PreloadArchive(path.c_str()) != 0)
+            return;
         budget -= size;
         preloadedArchives.push_back(path);
     };

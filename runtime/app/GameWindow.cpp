@@ -27,7 +27,8 @@ void ApplyWindowSize() {
 }
 
 void ApplyWindowMode() {
-    qz::SetFullScreenFitMode(fullScreenMode == WindowMode::Borderless ? qz::FullScreenFit::None : qz::FullScreenFit::Exact);
+    qz::SetFullScreenFitMode(fullScreenMode == WindowMode::Borderless ? qz::FullScreenFit::None
+                                                                      : qz::FullScreenFit::Exact);
     qz::ChangeWindowMode(iniSettings.windowed);
 }
 

@@ -51,7 +51,8 @@ bool AnyHeld(std::initializer_list<int> keys) {
 bool IsHeld(int configIndex, std::initializer_list<int> fixedKeys) {
     const auto code = static_cast<unsigned>(gameSystem.keyConfig.keyboardCodes[configIndex]) - firstKeyboardCode;
     const auto padMask = static_cast<unsigned>(gameSystem.keyConfig.padMasks[configIndex]) >> padDirectionBits;
-    return (code < qz::keyCodeCount && inputState.keysHeld[code]) || (inputState.padHeld & padMask) || AnyHeld(fixedKeys);
+    return (code < qz::keyCodeCount && inputState.keysHeld[code]) || (inputState.padHeld & padMask) ||
+           AnyHeld(fixedKeys);
 }
 
 // As the bits of padBit.
@@ -65,7 +66,8 @@ int HatDirections() {
 }
 
 Axes ReadAxes(int padBits) {
-    const int pad = (gameSystem.leftStickGivesDirections ? padBits : 0) | (gameSystem.hatGivesDirections ? HatDirections() : 0);
+    const int pad =
+        (gameSystem.leftStickGivesDirections ? padBits : 0) | (gameSystem.hatGivesDirections ? HatDirections() : 0);
     const auto held = [&](int padBit, std::initializer_list<int> keys) { return (pad & padBit) || AnyHeld(keys); };
     return {held(qz::padBit::right, {key::right, key::numpad6}) - held(qz::padBit::left, {key::left, key::numpad4}),
             held(qz::padBit::down, {key::down, key::numpad2}) - held(qz::padBit::up, {key::up, key::numpad8})};
@@ -128,7 +130,8 @@ void PollInput() {
 }
 
 void SwallowPresses() {
-    for (Button* button : {&inputState.confirm, &inputState.cancel, &inputState.sub, &inputState.left, &inputState.right}) {
+    for (Button* button :
+         {&inputState.confirm, &inputState.cancel, &inputState.sub, &inputState.left, &inputState.right}) {
         button->pressed = button->repeated = false;
     }
     inputState.repeatedDirection = 0;

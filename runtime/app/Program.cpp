@@ -78,10 +78,11 @@ void WarnOfRisks() {
     if (iniSettings.starting) {
         ShowSystemMessage(
             GetBuiltinText(u"確認"),
-            GetBuiltinText(u"前回の起動失敗を検知しました。\r\n"
-                           u"このあと起動に失敗した場合は、【ゲームを閉じた後】、以下のどちらかをお試しください。\r\n\r\n"
-                           u"-「Config」を起動し「グラフィック表示モード」を「ソフトウェアモード」にする。\r\n\r\n"
-                           u"- または「Game.ini」を開き「SoftModeFlag」の行を「SoftModeFlag=1」に書き替える。"));
+            GetBuiltinText(
+                u"前回の起動失敗を検知しました。\r\n"
+                u"このあと起動に失敗した場合は、【ゲームを閉じた後】、以下のどちらかをお試しください。\r\n\r\n"
+                u"-「Config」を起動し「グラフィック表示モード」を「ソフトウェアモード」にする。\r\n\r\n"
+                u"- または「Game.ini」を開き「SoftModeFlag」の行を「SoftModeFlag=1」に書き替える。"));
     }
 }
 
@@ -91,9 +92,10 @@ bool StartLibrary() {
     UpdateCaption();
     program.libraryRuns = qz::InitializeLibrary() == 0;
     if (program.libraryRuns) return true;
-    ReportStartFailure(GetBuiltinText(
-        u"起動に失敗しました。\r\nすでにTekto.exeが実行されている可能性があります。\r\n\r\n"
-        u"※タスクバー上にもGameを確認できない場合は、\r\n　Ctrl+Alt+Delの「タスクマネージャ」からGameプロセスを切ってください。"));
+    ReportStartFailure(
+        GetBuiltinText(u"起動に失敗しました。\r\nすでにTekto.exeが実行されている可能性があります。\r\n\r\n"
+                       u"※タスクバー上にもGameを確認できない場合は、\r\n　Ctrl+Alt+"
+                       u"Delの「タスクマネージャ」からGameプロセスを切ってください。"));
     std::fputs("Tekto needs a screen, and runs once at a time.\n", stderr);
     return false;
 }

@@ -30,8 +30,8 @@ size_t FittingLength(std::u16string_view text, int font) {
     const auto isLowSurrogate = [](char16_t unit) { return (unit & 0xFC00) == 0xDC00; };
     size_t length = 1;
     while (length < text.size() &&
-           (isLowSurrogate(text[length]) ||
-            qz::MeasureTextByFontW(text.data(), static_cast<int>(length) + 1, -1, font) <= ScreenWidth() - 2 * margin)) {
+           (isLowSurrogate(text[length]) || qz::MeasureTextByFontW(text.data(), static_cast<int>(length) + 1, -1,
+                                                                   font) <= ScreenWidth() - 2 * margin)) {
         ++length;
     }
     const size_t blank = text.rfind(u' ', length);

@@ -10,7 +10,7 @@ struct Game_IniSettings {
     bool starting = false;  // Start: set while a start is under way, so that the next one learns of its failure
     bool softMode = false;  // SoftModeFlag: asks for software drawing. IsHardwareDrawing() tells what really draws.
     bool windowed = true;   // WindowModeFlag
-    int windowSize = 1;  // the same key, while it isn't 0: the step of F4, 1 to windowSizes
+    int windowSize = 1;     // the same key, while it isn't 0: the step of F4, 1 to windowSizes
     int sound = 3;          // SEandBGM: 0 none, 1 effects only, 2 music only, 3 both
     int frameSkip = 0;      // FrameSkip: 0 to 2
     std::string proxy, proxyPort;

@@ -14,7 +14,6 @@ enum class DataFileKind : char {
     DatabaseTypes = 'P',
     DatabaseRows = 'D',
     CommonEvents = 'C',
-    CommonEvent = 'E',
     Tilesets = 'T',
     Map = 'M',
     Save = 'S',

@@ -52,7 +52,8 @@ void ReadSnapshot(SaveDataStream& stream, Game_SaveSnapshot& snapshot) {
     if (!stream.Require(snapshot.title == basicGameData.title)) return;
     if (!stream.Require(ReadMapSave(stream, true) && ReadSystemSave(stream, snapshot.system))) return;
     Fields(stream, snapshot.variables);
-    if (!stream.Require(ReadPartySave(stream, snapshot.player) && ReadPictureListSave(stream, snapshot.pictures))) return;
+    if (!stream.Require(ReadPartySave(stream, snapshot.player) && ReadPictureListSave(stream, snapshot.pictures)))
+        return;
     ScriptFields(stream, snapshot, gameMap);
 }
 

@@ -27,8 +27,8 @@ struct Game_SaveSnapshot {
 
 void WriteSnapshot(SaveDataStream& stream, Game_SaveSnapshot& snapshot);
 
-// Reads no further than the title when that is another game's. The map goes to `gameMap`, which is first set up from its
-// file, and not to the snapshot.
+// Reads no further than the title when that is another game's. The map goes to `gameMap`, which is first set up from
+// its file, and not to the snapshot.
 void ReadSnapshot(SaveDataStream& stream, Game_SaveSnapshot& snapshot);
 
 // Puts what ReadSnapshot has read in the place of the running game, and loads what it shows and plays.

@@ -36,23 +36,28 @@ void WriteSave(const std::string& name, Game_SaveSnapshot& snapshot) {
         ShowErrorBox(GetBuiltinText(u"セーブ処理エラー：ハードディスク容量が足りませんでした"),
                      GetBuiltinText(u"不要なデータを削除して、ファイル容量を増やしてください"), name);
     } else if (result != WriteResult::Done) {
-        ShowErrorBox(SaveErrorTitle(),
-                     GetBuiltinText(u"エラー：セーブデータが保存できませんでした、ファイルのアクセス権限を確認してください"), name);
+        ShowErrorBox(
+            SaveErrorTitle(),
+            GetBuiltinText(u"エラー：セーブデータが保存できませんでした、ファイルのアクセス権限を確認してください"),
+            name);
     }
 }
 
 void SetAside(const std::string& name, const char* ending, const std::string& reason) {
     const bool renamed = RenameGameFile(name, name + ending);
-    ShowErrorBox(SaveErrorTitle(), reason, renamed ? name : FormatBuiltinText(u"ファイル 「%s」 を削除して下さい", name));
+    ShowErrorBox(SaveErrorTitle(), reason,
+                 renamed ? name : FormatBuiltinText(u"ファイル 「%s」 を削除して下さい", name));
 }
 
 // Only what is a save, and no good one, is renamed: a script may have named any file.
 void ReportRefusedSave(const std::string& name, DataFileState state, const std::string& title) {
     if (state == DataFileState::Foreign || state == DataFileState::OtherVersion) {
-        ShowErrorBox(SaveErrorTitle(), FormatBuiltinText(u"【ERROR】 ファイル[ %s ]が正常に読み込めませんでした。", name));
+        ShowErrorBox(SaveErrorTitle(),
+                     FormatBuiltinText(u"【ERROR】 ファイル[ %s ]が正常に読み込めませんでした。", name));
     } else if (title != basicGameData.title) {
         SetAside(name, ".anotherGame",
-                 FormatBuiltinText(u"異なるゲーム「%s」のセーブデータをロードしようとしました。セーブファイル名を変更します", title));
+                 FormatBuiltinText(
+                     u"異なるゲーム「%s」のセーブデータをロードしようとしました。セーブファイル名を変更します", title));
     } else {
         SetAside(name, ".broken", GetBuiltinText(u"セーブデータが破損しています、.brokenファイルに置き換えました"));
     }
@@ -105,12 +110,14 @@ bool LoadGame(std::string_view name) {
 
     RunningGame running;
     Game_SaveSnapshot loaded;
-    const DataFileState state = UnpackDataFile(*file, DataFileKind::Save, [&](auto& stream) { ReadSnapshot(stream, loaded); }).state;
+    const DataFileState state =
+        UnpackDataFile(*file, DataFileKind::Save, [&](auto& stream) { ReadSnapshot(stream, loaded); }).state;
     if (state == DataFileState::Good) {
         ResumeSnapshot(std::move(loaded));
         return true;
     }
-    const bool lacksItsMap = screenState.sceneIndex == SceneIndex::Quit;  // which has been reported, and isn't its fault
+    const bool lacksItsMap =
+        screenState.sceneIndex == SceneIndex::Quit;  // which has been reported, and isn't its fault
     running.PutBack();
     if (!lacksItsMap) ReportRefusedSave(std::string(name), state, loaded.title);
     return false;

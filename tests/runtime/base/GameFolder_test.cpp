@@ -36,7 +36,8 @@ TEST_F(GameFolderTest, AFailedWriteLeavesTheOldFile) {
     for (const char* call : {"GetDiskFreeSpaceExW", "CreateFileW", "WriteFile", "FlushFileBuffers", "MoveFileExW"}) {
         win::testing::FailCall(call);
         EXPECT_EQ(WriteGameFile("save/deep/ONE.sav", "new"),
-                  call == "GetDiskFreeSpaceExW"sv ? WriteResult::NoSpace : WriteResult::Failed) << call;
+                  call == "GetDiskFreeSpaceExW"sv ? WriteResult::NoSpace : WriteResult::Failed)
+            << call;
         EXPECT_EQ(Read("Save/Deep/one.sav"), "old") << call;
         EXPECT_EQ(ListGameFiles("Save/Deep/*"), std::vector{"one.sav"s}) << call;
     }

@@ -23,8 +23,9 @@ TEST_F(DatabaseTest, AnswersForCellsThatAreThereAndThoseThatAreNot) {
         const char* text;
         size_t errors;
     } cases[] = {
-        {0, 0, 0, 20, "<<ERROR>>", 0}, {0, 0, 1, 0, "Mint", 0},       {0, 7, 0, 5, "<<ERROR>>", 0}, {0, 7, 1, 0, "?", 0},
-        {9, 0, 0, 0, "<<ERROR>>", 2},  {0, -1, 0, 0, "<<ERROR>>", 2}, {0, 0, 2, 0, "<<ERROR>>", 2},
+        {0, 0, 0, 20, "<<ERROR>>", 0}, {0, 0, 1, 0, "Mint", 0},      {0, 7, 0, 5, "<<ERROR>>", 0},
+        {0, 7, 1, 0, "?", 0},          {9, 0, 0, 0, "<<ERROR>>", 2}, {0, -1, 0, 0, "<<ERROR>>", 2},
+        {0, 0, 2, 0, "<<ERROR>>", 2},
     };
     for (const auto& [type, data, item, number, text, errors] : cases) {
         SCOPED_TRACE(testing::Message() << type << ":" << data << ":" << item);
