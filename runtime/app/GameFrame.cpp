@@ -35,7 +35,6 @@ bool GameGoesOn() { return screenState.sceneIndex == SceneIndex::Game && !runSta
 
 // Between a load, or a reload of the game's data, and the events that run next.
 void SettleAfterReset() {
-    if (std::exchange(screenState.tilesFromFile, false)) gameMap.SetCurrentMap(gameMap.mapId);
     if (!std::exchange(screenState.resetFlag, false)) return;
     CloseChoiceWindow();
     DeleteAllCachedGraphics();

@@ -14,10 +14,9 @@
 namespace {
 
 // What stands behind the pictures: the state of the scripts.
-void ScriptFields(SaveDataStream& stream, Game_SaveSnapshot& snapshot, Game_Map& map) {
+void ScriptFields(SaveDataStream& stream, Game_SaveSnapshot& snapshot) {
     Fields(stream, snapshot.database);
     Fields(stream, snapshot.interpreter);
-    stream.Records(map.parallelCommonEvents);
     auto& [up, down, left, right, confirm] = snapshot.permissions;
     for (bool* allowed : {&up, &down, &left, &right, &confirm}) stream.Byte(*allowed);
 }
@@ -44,7 +43,7 @@ void WriteSnapshot(SaveDataStream& stream, Game_SaveSnapshot& snapshot) {
     Fields(stream, snapshot.variables);
     WritePartySave(stream, snapshot.player);
     WritePictureListSave(stream, snapshot.pictures);
-    ScriptFields(stream, snapshot, snapshot.map);
+    ScriptFields(stream, snapshot);
 }
 
 void ReadSnapshot(SaveDataStream& stream, Game_SaveSnapshot& snapshot) {
@@ -54,7 +53,7 @@ void ReadSnapshot(SaveDataStream& stream, Game_SaveSnapshot& snapshot) {
     Fields(stream, snapshot.variables);
     if (!stream.Require(ReadPartySave(stream, snapshot.player) && ReadPictureListSave(stream, snapshot.pictures)))
         return;
-    ScriptFields(stream, snapshot, gameMap);
+    ScriptFields(stream, snapshot);
 }
 
 void ResumeSnapshot(Game_SaveSnapshot snapshot) {
