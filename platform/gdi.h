@@ -45,11 +45,24 @@ struct BITMAPINFO {
     DWORD bmiColors[3] = {};  // the masks of red, green and blue
 };
 constexpr DWORD BI_RGB = 0, BI_BITFIELDS = 3;
-constexpr UINT DIB_RGB_COLORS = 0;
+constexpr UINT DIB_RGB_COLORS = 0, DIB_PAL_COLORS = 1;
 constexpr DWORD SRCCOPY = 0x00CC0020;
 
 // Shows a bitmap of 16 or 32 bits in a window; enlarged pixels stay sharp. The number of rows, 0 on failure.
 int StretchDIBits(HDC context, int x, int y, int width, int height, int sourceX, int sourceY, int sourceWidth,
                   int sourceHeight, const void* pixels, const BITMAPINFO* info, UINT usage, DWORD operation);
+
+// Drawing in memory, which only text does.
+HDC CreateCompatibleDC(HDC context);
+HGDIOBJ SelectObject(HDC context, HGDIOBJ object);  // a font or a bitmap; gives the one before it, null on failure
+
+// Of 8 bits, the top row first. Its pixels are plain values: the colours of `info` count for nothing.
+using HBITMAP = HGDIOBJ;
+HBITMAP CreateDIBSection(HDC context, const BITMAPINFO* info, UINT usage, void** pixels, HANDLE section, DWORD offset);
+
+struct BITMAP {
+    LONG bmWidth = 0, bmHeight = 0, bmWidthBytes = 0;
+};
+int GetObjectW(HGDIOBJ object, int size, void* description);  // a BITMAP or a LOGFONTW; its bytes, 0 on failure
 
 }  // namespace win

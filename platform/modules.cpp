@@ -23,7 +23,11 @@ namespace win {
     X(dwmapiExports) \
     X(fileExports) \
     X(findExports) \
+    X(fontCatalogExports) \
+    X(fontExports) \
     X(gdiExports) \
+    X(gdiObjectExports) \
+    X(glyphExports) \
     X(iconExports) \
     X(keyboardExports) \
     X(memoryExports) \
@@ -33,6 +37,7 @@ namespace win {
     X(monitorExports) \
     X(mouseExports) \
     X(ntdllExports) \
+    X(scriptExports) \
     X(shcoreExports) \
     X(systemExports) \
     X(textExports) \

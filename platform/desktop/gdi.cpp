@@ -2,23 +2,20 @@
 
 #include "desktop.h"
 #include "failures.h"
+#include "gdi_objects.h"
 #include "modules.h"
 #include "testing.h"
 
 namespace win {
 
-struct DeviceContext {
-    HWND window = nullptr;  // null for a monitor's
-    std::u16string monitor;
-};
+namespace {
 
-struct GdiObject {
+struct Brush : GdiObject {
+    explicit Brush(SDL_Color color) : color(color) {}
     SDL_Color color;
 };
 
-namespace {
-
-GdiObject blackBrush{{0, 0, 0, SDL_ALPHA_OPAQUE}}, nullBrush{{0, 0, 0, SDL_ALPHA_TRANSPARENT}};
+Brush blackBrush{{0, 0, 0, SDL_ALPHA_OPAQUE}}, nullBrush{{0, 0, 0, SDL_ALPHA_TRANSPARENT}};
 
 SDL_PixelFormatEnum FormatOf(const BITMAPINFO& info) {
     const auto& [red, green, blue] = info.bmiColors;
@@ -89,7 +86,7 @@ HGDIOBJ GetStockObject(int index) {
 HBRUSH CreateSolidBrush(COLORREF color) {
     if (MustFail("CreateSolidBrush")) return nullptr;
     const auto part = [&](int shift) { return static_cast<Uint8>(color >> shift); };
-    return new GdiObject{{part(0), part(8), part(16), SDL_ALPHA_OPAQUE}};
+    return new Brush{{part(0), part(8), part(16), SDL_ALPHA_OPAQUE}};
 }
 
 BOOL DeleteObject(HGDIOBJ object) {
@@ -97,7 +94,8 @@ BOOL DeleteObject(HGDIOBJ object) {
     return object != nullptr;
 }
 
-int FillRect(HDC context, const RECT* area, HBRUSH brush) {
+int FillRect(HDC context, const RECT* area, HBRUSH object) {
+    const auto* brush = dynamic_cast<const Brush*>(object);
     if (!context || !IsOwn(context->window) || !brush) return 0;
     if (brush->color.a != SDL_ALPHA_TRANSPARENT) context->window->canvas->Fill(*area, brush->color);
     return 1;

@@ -4,6 +4,7 @@
 
 #include "com.h"
 #include "files.h"
+#include "fonts.h"
 #include "gdi.h"
 #include "kernel.h"
 #include "text.h"

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <memory>
+#include <string_view>
+
+#include "face.h"
+
+// The faces that there are: those that the process has added, and those of the system. The caller holds `fontLock`.
+namespace win {
+
+// Of the family of that name, or else of one that suits the character set, the face nearest to the style. It is open;
+// null when there is none at all.
+std::shared_ptr<Face> ChooseFace(std::u16string_view name, BYTE characterSet, const FaceStyle& style);
+
+// An open face with outlines that has the character, or null.
+std::shared_ptr<Face> FindFaceWith(char32_t character, const FaceStyle& style);
+
+}  // namespace win

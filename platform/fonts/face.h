@@ -1,0 +1,74 @@
+#pragma once
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "fonts.h"
+
+// One face of a font file. Fonts come and go often, so what is read from the file stays here.
+namespace win {
+
+// FreeType takes one thread at a time. Every function of fonts.h holds this.
+extern std::mutex fontLock;
+
+// A face has a character set when it has the sample.
+struct CharacterSet {
+    BYTE number;
+    char32_t sample;
+    const char* language;  // as fontconfig calls it
+    const char16_t* script;
+};
+std::span<const CharacterSet> CharacterSets();
+
+// A family has one face for each.
+struct FaceStyle {
+    int weight = 400;
+    bool italic = false;
+
+    bool IsBold() const { return weight >= 600; }
+};
+
+// Of a face with outlines in its own units, of another in pixels.
+struct FaceMeasures {
+    int em = 1, ascent = 1, descent = 0, lineGap = 0, widest = 0;
+};
+
+class Face {
+public:
+    Face(std::string path, int index) : path(std::move(path)), index(index) {}
+
+    // The faces of a file, with all that describes them.
+    static std::vector<std::shared_ptr<Face>> ReadFile(const std::string& path);
+
+    FT_Face Open();  // null when the file can't be read any more
+    // These three are for a face that is open.
+    FaceMeasures Measures();
+    const std::vector<WCRANGE>& Ranges();
+    const std::vector<KERNINGPAIR>& KerningPairs();  // in the face's own units
+
+    FT_UInt GlyphOf(char32_t character);  // 0 when it lacks one
+
+    const std::string path;
+    const int index;
+    std::vector<std::u16string> families;  // its family's name in every language
+    std::u16string fullName;
+    FaceStyle style;
+    bool hasOutlines = true;
+    std::vector<BYTE> characterSets;
+
+private:
+    void Describe();
+
+    std::shared_ptr<FT_FaceRec_> open_;
+    std::optional<std::vector<WCRANGE>> ranges_;
+    std::optional<std::vector<KERNINGPAIR>> kerningPairs_;
+};
+
+}  // namespace win

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "desktop/gdi_objects.h"
+#include "face.h"
+
+// What CreateFontW makes: a face at a size. The caller holds `fontLock`.
+namespace win {
+
+class Font : public GdiObject {
+public:
+    Font(const LOGFONTW& asked, std::shared_ptr<Face> face);
+
+    HGDIOBJ* PlaceIn(DeviceContext& context) override { return &context.font; }
+    int Describe(int size, void* out) const override { return CopyDescription(asked_, size, out); }
+
+    Face& OwnFace() const { return *face_; }
+    const TEXTMETRICW& Metrics() const { return metrics_; }
+    int Em() const { return em_; }  // in pixels
+    int ToPixels(int faceUnits) const;
+
+    // Glyphs borrowed from other faces get the indices after the face's own. 0 is the sign for a missing one.
+    UINT GlyphOf(char32_t character, char32_t variationSelector = 0);
+
+    // At the font's size and in its style, until the next glyph is loaded; null when the file is damaged there.
+    // `forOneBit`: fitted to the pixels as a picture without grey needs it.
+    FT_GlyphSlot Load(UINT glyph, bool forOneBit);
+
+private:
+    struct BorrowedGlyph {
+        std::shared_ptr<Face> face;
+        FT_UInt glyph;
+        bool operator==(const BorrowedGlyph&) const = default;
+    };
+
+    FaceStyle Style() const { return {asked_.lfWeight, asked_.lfItalic != 0}; }
+    bool SetSize(Face& face) const;
+    void ImitateStyle(FT_GlyphSlot slot, const FaceStyle& real) const;
+
+    LOGFONTW asked_;
+    std::shared_ptr<Face> face_;
+    FaceMeasures measures_;
+    TEXTMETRICW metrics_;
+    int em_ = 1;
+    std::vector<BorrowedGlyph> borrowed_;
+};
+
+// The font that is selected in the context, or null.
+inline Font* FontOf(HDC context) { return context ? dynamic_cast<Font*>(context->font) : nullptr; }
+
+// The glyphs of UTF-16 text, one for each character with its variation selector.
+std::vector<UINT> GlyphsOf(Font& font, std::u16string_view text);
+
+}  // namespace win
