@@ -10,7 +10,7 @@ namespace win {
 
 struct GdiObject {
     virtual ~GdiObject() = default;
-    virtual HGDIOBJ* PlaceIn(DeviceContext&) { return nullptr; }         // where a context keeps the selected one
+    virtual HGDIOBJ* PlaceIn(DeviceContext&) { return nullptr; }           // where a context keeps the selected one
     virtual int Describe(int /*size*/, void* /*out*/) const { return 0; }  // as GetObjectW
 };
 

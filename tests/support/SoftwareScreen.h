@@ -16,6 +16,9 @@ struct SoftwareScreen {
         SetScreenColorBits(bits);
         MemImgSetDefaultColorType(colorType);
         MemImgCreateSimple(softwareScreens.back, width, height);
+        MemImgCreateSimple(softwareScreens.work, width, height);
+        MemImgRelease(softwareScreens.workWithAlpha);
+        MemImgCreate(softwareScreens.workWithAlpha, width, height, {.alpha = true});
         graphicsSystem.running = true;
         RegisterGraphType();
         RegisterSoftImageType();

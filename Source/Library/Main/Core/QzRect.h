@@ -19,6 +19,12 @@ inline void ClipRectToBounds(RECT& rect, const RECT& bounds) {
 
 inline bool IsEmptyRect(const RECT& rect) { return rect.left >= rect.right || rect.top >= rect.bottom; }
 
+// What lies around both. An empty one counts for nothing.
+inline RECT UniteRects(const RECT& a, const RECT& b) {
+    if (IsEmptyRect(a) || IsEmptyRect(b)) return IsEmptyRect(a) ? b : a;
+    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
+}
+
 // False for an empty rectangle too.
 inline bool IsWithin(const RECT& rect, const RECT& bounds) {
     return !IsEmptyRect(rect) && rect.left >= bounds.left && rect.top >= bounds.top && rect.right <= bounds.right &&

@@ -11,6 +11,7 @@ namespace qz {
 int PumpWindowMessagesUnlocked();
 bool IsLibraryStarted();
 bool IsLibraryStarting();
+bool IsMainWindowDestroyed();  // from when that begins until the next one is made
 
 // Library operations call this before they work. It returns when the window is active or the program may run in the
 // background: 0, or -1 when the end was requested while it waited.

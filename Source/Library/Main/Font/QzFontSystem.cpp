@@ -36,8 +36,9 @@ void RebuildFont(int handle) {
     ReleaseHandle(handle);
 
     const FontCreateParams params = GetFontCreateParams();
-    FontHandle* font = GetFontHandleRecord(image ? CreateFontFromImage(params, image->bytes, description.edgeSize, handle)
-                                                 : CreateFontToHandleW(params, description, handle));
+    FontHandle* font =
+        GetFontHandleRecord(image ? CreateFontFromImage(params, image->bytes, description.edgeSize, handle)
+                                  : CreateFontToHandleW(params, description, handle));
     if (!font) return;
     font->codePage = codePage;
     font->charCodeOverride = charCodeOverride;
@@ -47,9 +48,7 @@ void RebuildFont(int handle) {
 
 }  // namespace
 
-int InitializeFontSystem() {
-    return RegisterHandleType<FontHandle>(mostFonts, u"Font") < 0 ? -1 : ResetFonts();
-}
+int InitializeFontSystem() { return RegisterHandleType<FontHandle>(mostFonts, u"Font") < 0 ? -1 : ResetFonts(); }
 
 // The default font outlives a change of the screen mode.
 int EndFontSystem() {

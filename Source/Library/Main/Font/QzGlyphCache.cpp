@@ -92,8 +92,9 @@ int SetupMemory(int wantedCount, FontGlyphCache& cache) {
     if (const auto bytes = CheckedImageBytes(cache.width, cache.height, 1)) {
         cache.memory = AllocLibBuffer<uint8_t>(bytes->size);
     }
-    return cache.memory ? count
-                        : AddErrorLogTextUtf16(u"フォントのキャッシュ用メモリの確保に失敗しました in CreateFontToHandle");
+    return cache.memory
+               ? count
+               : AddErrorLogTextUtf16(u"フォントのキャッシュ用メモリの確保に失敗しました in CreateFontToHandle");
 }
 
 std::vector<uint8_t> MakeBrush(std::initializer_list<const char*> rows) {

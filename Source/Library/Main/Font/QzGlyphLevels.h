@@ -14,9 +14,9 @@ enum class GlyphBitmapType {
     Bits4x4,  // the same, 4, 8 or 16 times as large as the glyph
     Bits8x8,
     Bits16x16,
-    Nibbles,    // levels up to 15, the high nibble first
-    InkBytes,   // 0, or any other value for ink
-    Levels16,   // a byte a pixel, with levels up to 16, 64 or 255
+    Nibbles,   // levels up to 15, the high nibble first
+    InkBytes,  // 0, or any other value for ink
+    Levels16,  // a byte a pixel, with levels up to 16, 64 or 255
     Levels64,
     Levels255,
 };

@@ -18,7 +18,8 @@ uint32_t Brightened(uint32_t color) {
     if (bright == white) return color;
     int red, green, blue;
     UnpackScreenColor(color, red, green, blue);
-    return PackScreenColor(red * (bright >> 16) / 255, green * (bright >> 8 & 0xFF) / 255, blue * (bright & 0xFF) / 255);
+    return PackScreenColor(red * (bright >> 16) / 255, green * (bright >> 8 & 0xFF) / 255,
+                           blue * (bright & 0xFF) / 255);
 }
 
 // What the draw may touch.
@@ -164,7 +165,8 @@ int MeasureTextByFontW(const char16_t* text, int length, int maxLength, int font
 }
 
 int MeasureScaledTextByFontW(double scaleX, const char16_t* text, int length, int maxLength, int font, bool vertical) {
-    return Measure(text, length == 0 ? maxLength : length, charCode::wide, font, Scaled({.vertical = vertical}, scaleX, 1));
+    return Measure(text, length == 0 ? maxLength : length, charCode::wide, font,
+                   Scaled({.vertical = vertical}, scaleX, 1));
 }
 
 }  // namespace qz

@@ -121,7 +121,8 @@ private:
         const double right = left + width_ * along, bottom = top + height_ * across;
         const double shift = place_.wholePixels ? toPixelCenter_ : 0;
         const auto corner = [&](double x, double y) {
-            return At(base_.x + shift + x * turn.cosine - y * turn.sine, base_.y + shift + x * turn.sine + y * turn.cosine);
+            return At(base_.x + shift + x * turn.cosine - y * turn.sine,
+                      base_.y + shift + x * turn.sine + y * turn.cosine);
         };
         return {corner(left, top), corner(right, top), corner(right, bottom), corner(left, bottom)};
     }

@@ -79,7 +79,8 @@ void WriteGlyph(const GlyphBytes& bytes, const RECT& ink, const RECT& visible, c
 void WriteTextToImage(FontHandle& font, TextCharacters text, const TextPlacement& place, TextColors colors,
                       const MemImg& target, RECT clip, bool transparent) {
     const MemImgBase& image = *target.base;
-    const uint32_t keptBits = image.hasAlpha ? UINT32_MAX : ~MemImgGetColorFormat(image.colorType, true, false).alpha.mask;
+    const uint32_t keptBits =
+        image.hasAlpha ? UINT32_MAX : ~MemImgGetColorFormat(image.colorType, true, false).alpha.mask;
     const auto write = image.pixelBytes == 2 ? WriteGlyph<uint16_t> : WriteGlyph<uint32_t>;
     ClipRectToBounds(clip, {0, 0, target.width, target.height});
     InkPalette palette;
@@ -93,7 +94,8 @@ void WriteTextToImage(FontHandle& font, TextCharacters text, const TextPlacement
         if (std::exchange(paletteType, placed.font->Type()) != placed.font->Type()) {
             palette = MakeInkPalette(paletteType, colors, image.colorType);
         }
-        write(BytesOf(*placed.font, *placed.glyph, place.vertical), ink, visible, palette, keptBits, target, transparent);
+        write(BytesOf(*placed.font, *placed.glyph, place.vertical), ink, visible, palette, keptBits, target,
+              transparent);
     });
 }
 
@@ -107,13 +109,15 @@ const uint32_t* PaintGlyphPicture(const FontHandle& font, FontCacheGlyph& glyph,
         pictures.lastUsed = i;
         return &pictures.pixels[i * size];
     }
-    pictures.lastUsed = pictures.painted < pictures.count ? pictures.painted++ : (pictures.lastUsed + 1) % pictures.count;
+    pictures.lastUsed =
+        pictures.painted < pictures.count ? pictures.painted++ : (pictures.lastUsed + 1) % pictures.count;
     pictures.colors[pictures.lastUsed] = colors;
     uint32_t* picture = &pictures.pixels[pictures.lastUsed * size];
     const InkPalette palette = MakeInkPalette(font.Type(), colors, colorType);
     for (int y = 0; y < glyph.height; ++y) {
         const uint8_t* row = CellOf(font, glyph) + y * font.cache.cell;
-        std::transform(row, row + glyph.width, picture + y * glyph.width, [&](uint8_t value) { return palette[value]; });
+        std::transform(row, row + glyph.width, picture + y * glyph.width,
+                       [&](uint8_t value) { return palette[value]; });
     }
     return picture;
 }

@@ -42,7 +42,8 @@ void CopyGlyphPictures(FontHandle& font, TextCharacters text, const TextPlacemen
         if (!placed.HasInk()) return;
         const uint32_t* picture =
             PaintGlyphPicture(*placed.font, *placed.glyph, colors, softwareScreens.workWithAlpha.base->colorType);
-        if (picture) Copy(painter, InkOf(placed, place), picture, placed.glyph->width * sizeof *picture, sizeof *picture);
+        if (picture)
+            Copy(painter, InkOf(placed, place), picture, placed.glyph->width * sizeof *picture, sizeof *picture);
     });
 }
 
@@ -84,7 +85,9 @@ MemImg RenderTextToWorkImage(FontHandle& font, TextCharacters text, bool vertica
                              const RECT& part) {
     const MemImg& work = IsSmooth(font.Type()) ? softwareScreens.workWithAlpha : softwareScreens.work;
     uint32_t& key = work.base->transparentColor;
-    const auto isTextColor = [&](uint32_t color) { return color == (colors.body & white) || color == (colors.edge & white); };
+    const auto isTextColor = [&](uint32_t color) {
+        return color == (colors.body & white) || color == (colors.edge & white);
+    };
     for (key = 0; !work.base->hasAlpha && isTextColor(key);) ++key;
 
     MemImg view;

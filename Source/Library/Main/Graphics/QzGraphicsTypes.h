@@ -193,6 +193,8 @@ struct DrawState {
     SamplingFilter filter = SamplingFilter::Nearest;
     ColorRGBA background;
 
+    bool drawingText = false;  // the bright colour changes from glyph to glyph
+
     BlendGraphSetting blendGraph;
     AlphaTest alphaTest;
     std::array<TextureAddressUV, 16> textureAddress;

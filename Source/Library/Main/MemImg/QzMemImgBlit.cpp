@@ -77,9 +77,13 @@ void MemImgBlitScaled(const MemImg& destination, const MemImg& source, const REC
     const int pixelBytes = source.base->pixelBytes;
     ScaledSide across(rect.left, rect.right, visible.left, source.width);
     ScaledSide down(rect.top, rect.bottom, visible.top, source.height);
-    std::vector<int> columns(width);
+    // They stay from draw to draw, which would else spend more on memory than on a small picture.
+    static std::vector<int> columns;
+    static std::vector<uint8_t> fetched, weights;
+    columns.resize(width);
+    fetched.resize(static_cast<size_t>(width) * pixelBytes);
+    weights.resize(blendImage ? width : 0);
     for (int& column : columns) column = across.Next();
-    std::vector<uint8_t> fetched(static_cast<size_t>(width) * pixelBytes), weights(blendImage ? width : 0);
     int fetchedRow = -1;
     for (int y = visible.top; y < visible.bottom; ++y) {
         const int row = down.Next();

@@ -31,8 +31,9 @@ win::HFONT CreateSystemFont(const FontDescription& font, int height) {
     const Wish named[] = {{name, charSet, font.italic},
                           {name, win::DEFAULT_CHARSET, font.italic},
                           {name, win::SHIFTJIS_CHARSET, font.italic}};
-    const Wish unnamed[] = {
-        {usualFace, charSet, font.italic}, {usualFace, win::DEFAULT_CHARSET, false}, {nullptr, win::DEFAULT_CHARSET, false}};
+    const Wish unnamed[] = {{usualFace, charSet, font.italic},
+                            {usualFace, win::DEFAULT_CHARSET, false},
+                            {nullptr, win::DEFAULT_CHARSET, false}};
     const int weight = std::min(font.thickness, thickest) * weightPerThickness;
     for (const Wish& wish : font.name.empty() ? unnamed : named) {
         const win::HFONT made = WinCreateFont(height, 0, 0, 0, weight, wish.italic, 0, 0, wish.charSet, 0, 0,
@@ -135,9 +136,9 @@ void FontWinStateDeleter::operator()(FontWinState* state) const {
 }
 
 win::BYTE WindowsCharSetOf(int charSet) {
-    constexpr win::BYTE sets[] = {win::DEFAULT_CHARSET, win::SHIFTJIS_CHARSET, win::HANGUL_CHARSET,
-                                  win::CHINESEBIG5_CHARSET, win::GB2312_CHARSET, win::ANSI_CHARSET,
-                                  win::ANSI_CHARSET, win::DEFAULT_CHARSET};
+    constexpr win::BYTE sets[] = {win::DEFAULT_CHARSET,     win::SHIFTJIS_CHARSET, win::HANGUL_CHARSET,
+                                  win::CHINESEBIG5_CHARSET, win::GB2312_CHARSET,   win::ANSI_CHARSET,
+                                  win::ANSI_CHARSET,        win::DEFAULT_CHARSET};
     return charSet >= 0 && charSet < std::ssize(sets) ? sets[charSet] : win::DEFAULT_CHARSET;
 }
 

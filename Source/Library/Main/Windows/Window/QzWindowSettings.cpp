@@ -80,6 +80,7 @@ bool IsWindowCloseRequested() { return windowState.closeRequested; }
 bool IsClosingForDisplayChange() { return windowState.closePosted; }
 win::HWND GetMainWindowHandle() { return windowState.window; }
 win::HWND GetOutputWindowHandle() { return windowState.window; }
+bool IsMainWindowDestroyed() { return windowState.destroyed; }
 const ClientArea& GetClientArea() { return windowState.area; }
 MouseWheel& GetWindowMouseWheel() { return windowState.wheel; }
 
