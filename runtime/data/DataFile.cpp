@@ -24,10 +24,15 @@ void HeaderFields(SaveDataStream& stream, Header& header) {
 
 uint32_t ChecksumOf(std::span<const uint8_t> bytes) { return crc32_z(0, bytes.data(), bytes.size()); }
 
+int LayoutVersion(DataFileKind kind) {
+    constexpr int dataFileVersion = 140;
+    return kind == DataFileKind::Save ? SaveDataStream::currentVersion : dataFileVersion;
+}
+
 // Only saves outlive the program that wrote them.
 bool CanRead(DataFileKind kind, int version) {
-    return version == SaveDataStream::currentVersion ||
-           (kind == DataFileKind::Save && version > 0 && version < SaveDataStream::currentVersion);
+    return version == LayoutVersion(kind) ||
+           (kind == DataFileKind::Save && version > 0 && version < LayoutVersion(kind));
 }
 
 void SetAsideAsBroken(const std::string& name) {
@@ -44,6 +49,7 @@ void SetAsideAsBroken(const std::string& name) {
 
 std::optional<FileBytes> PackDataFile(DataFileKind kind, const FileFields& fields) {
     SaveDataStream stream = SaveDataStream::Writer();
+    stream.version = LayoutVersion(kind);
     Header header{productWord, kind};
     HeaderFields(stream, header);
     fields(stream);

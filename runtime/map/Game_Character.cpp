@@ -42,7 +42,8 @@ double AnimationRateWhileStanding(const Game_Character& character) {
 
 int TicksPerPattern(int animSpeed) {
     constexpr int withThree[speedCount] = {0, 6, 10, 16, 24, 60, 84}, withFive[speedCount] = {0, 3, 5, 8, 12, 40, 63};
-    return (basicGameData.patternCount == 5 ? withFive : withThree)[std::clamp(animSpeed, 0, speedCount - 1)];
+    Limit(animSpeed, 0, speedCount - 1);
+    return basicGameData.patternCount == 5 ? withFive[animSpeed] : withThree[animSpeed];
 }
 
 void ShowNextPattern(Game_Character& character) {
