@@ -4,12 +4,13 @@
 
 #include "failures.h"
 #include "modules.h"
+#include "wbem.h"
 
 namespace win {
 
-extern const ComClass directDrawClass;
+extern const ComClass directDrawClass, directInputClass;
 
-static const std::initializer_list<const ComClass*> classes = {&directDrawClass};
+static const std::initializer_list<const ComClass*> classes = {&directDrawClass, &directInputClass};
 
 HRESULT CoInitializeEx(void*, DWORD) { return MustFail("CoInitializeEx") ? E_FAIL : S_OK; }
 
@@ -28,9 +29,13 @@ HRESULT CoCreateInstance(const GUID& classId, IUnknown*, DWORD, const GUID& inte
     return REGDB_E_CLASSNOTREG;
 }
 
+// Every object lives in this process, so there is nothing to secure.
+HRESULT CoSetProxyBlanket(IUnknown*, DWORD, DWORD, const char16_t*, DWORD, DWORD, void*, DWORD) { return S_OK; }
+
 static const Export exports[] = {
     {"CoCreateInstance", CoCreateInstance},
     {"CoInitializeEx", CoInitializeEx},
+    {"CoSetProxyBlanket", CoSetProxyBlanket},
     {"CoUninitialize", CoUninitialize},
 };
 extern const ExportTable comExports{"ole32.dll", exports};

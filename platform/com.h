@@ -10,9 +10,12 @@ namespace win {
 inline constexpr HRESULT S_OK = 0;
 inline constexpr HRESULT E_NOINTERFACE = static_cast<HRESULT>(0x80004002);
 inline constexpr HRESULT E_FAIL = static_cast<HRESULT>(0x80004005);
+inline constexpr HRESULT E_INVALIDARG = static_cast<HRESULT>(0x80070057);
 inline constexpr HRESULT REGDB_E_CLASSNOTREG = static_cast<HRESULT>(0x80040154);
 
 constexpr bool FAILED(HRESULT result) { return result < 0; }
+
+inline constexpr GUID IID_IUnknown{0x7D000001};
 
 struct IUnknown {
     virtual HRESULT QueryInterface(const GUID& interfaceId, void** object) = 0;
@@ -47,7 +50,7 @@ struct ComClass {
     IUnknown* (*create)();
 };
 
-inline constexpr DWORD COINIT_APARTMENTTHREADED = 2;
+inline constexpr DWORD COINIT_MULTITHREADED = 0, COINIT_APARTMENTTHREADED = 2;
 inline constexpr DWORD CLSCTX_INPROC_SERVER = 1;
 
 HRESULT CoInitializeEx(void* reserved, DWORD mode);

@@ -58,5 +58,6 @@ constexpr int VK_BACK = 0x08, VK_TAB = 0x09, VK_RETURN = 0x0D, VK_SHIFT = 0x10, 
 constexpr int VK_ESCAPE = 0x1B, VK_SPACE = 0x20, VK_PRIOR = 0x21, VK_NEXT = 0x22, VK_END = 0x23, VK_HOME = 0x24;
 constexpr int VK_LEFT = 0x25, VK_UP = 0x26, VK_RIGHT = 0x27, VK_DOWN = 0x28, VK_INSERT = 0x2D, VK_DELETE = 0x2E;
 constexpr int VK_F4 = 0x73, VK_RSHIFT = 0xA1;
+constexpr int VK_PROCESSKEY = 0xE5;  // the input method took the key
 
 }  // namespace win

@@ -15,6 +15,8 @@ namespace win {
 // Every export table, one a line.
 // clang-format off
 #define EXPORT_TABLES(X) \
+    X(automationExports) \
+    X(caretExports) \
     X(clipboardExports) \
     X(clockExports) \
     X(comExports) \
@@ -29,6 +31,8 @@ namespace win {
     X(gdiObjectExports) \
     X(glyphExports) \
     X(iconExports) \
+    X(immExports) \
+    X(joystickExports) \
     X(keyboardExports) \
     X(memoryExports) \
     X(messageBoxExports) \
@@ -47,6 +51,7 @@ namespace win {
     X(windowExports) \
     X(windowPlaceExports) \
     X(winmmExports) \
+    X(xinputExports) \
     /* end of the list */
 // clang-format on
 

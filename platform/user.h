@@ -127,7 +127,6 @@ HCURSOR LoadCursorW(HMODULE instance, const char16_t* name);
 HICON LoadIconW(HMODULE instance, const char16_t* name);
 
 BOOL GetKeyboardState(BYTE* keys);  // 256 bytes by virtual key; bit 7 is set while the key is down
-BOOL WINNLSEnableIME(HWND window, BOOL enable);
 
 // Touch
 

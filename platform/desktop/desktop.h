@@ -107,7 +107,6 @@ HWND WindowById(Uint32 nativeId);
 POINT OnScreen(const Window& window, int x, int y);  // of a position in the real window
 
 void TakeKey(const SDL_KeyboardEvent& event);
-void TakeText(const SDL_TextInputEvent& event);
 void TakeMotion(const SDL_MouseMotionEvent& event);
 void TakeButton(const SDL_MouseButtonEvent& event);
 void TakeWheel(const SDL_MouseWheelEvent& event);

@@ -1,6 +1,9 @@
 #include <algorithm>
 
 #include "desktop.h"
+#include "input/pads.h"
+#include "input/presses.h"
+#include "input/typing.h"
 
 // From what happens on the desktop to messages.
 namespace win {
@@ -32,6 +35,7 @@ void TakeWindowEvent(const SDL_WindowEvent& event) {
         case SDL_WINDOWEVENT_FOCUS_GAINED:
         case SDL_WINDOWEVENT_FOCUS_LOST:
             window->focused = event.event == SDL_WINDOWEVENT_FOCUS_GAINED;
+            if (!window->focused) ReleaseAllPresses();
             break;
         case SDL_WINDOWEVENT_MINIMIZED:
             window->desktopState = SIZE_MINIMIZED;
@@ -68,7 +72,15 @@ void Take(const SDL_Event& event) {
             TakeKey(event.key);
             break;
         case SDL_TEXTINPUT:
-            TakeText(event.text);
+            TakeText(WindowById(event.text.windowID), event.text.text);
+            break;
+        case SDL_TEXTEDITING:
+            TakeComposition(WindowById(event.edit.windowID), event.edit.text, event.edit.start, event.edit.length);
+            break;
+        case SDL_TEXTEDITING_EXT:
+            TakeComposition(WindowById(event.editExt.windowID), event.editExt.text, event.editExt.start,
+                            event.editExt.length);
+            SDL_free(event.editExt.text);
             break;
         case SDL_MOUSEMOTION:
             TakeMotion(event.motion);
@@ -87,7 +99,7 @@ void Take(const SDL_Event& event) {
             break;
         case SDL_JOYDEVICEADDED:
         case SDL_JOYDEVICEREMOVED:
-            SendToAll(WM_DEVICECHANGE, DBT_DEVNODES_CHANGED);
+            if (LookForPads()) SendToAll(WM_DEVICECHANGE, DBT_DEVNODES_CHANGED);
             break;
         default:
             break;

@@ -3,8 +3,8 @@
 #include <utility>
 
 #include "desktop.h"
+#include "input/presses.h"
 #include "modules.h"
-#include "unicode.h"
 
 namespace win {
 
@@ -30,6 +30,8 @@ constexpr std::pair<SDL_Scancode, int> keysByPlace[] = {
     {SDL_SCANCODE_LEFTBRACKET, 0xDB},   {SDL_SCANCODE_BACKSLASH, 0xDC},      {SDL_SCANCODE_RIGHTBRACKET, 0xDD},
     {SDL_SCANCODE_APOSTROPHE, 0xDE},    {SDL_SCANCODE_NONUSBACKSLASH, 0xE2},
 };
+
+PressReader keyStateReader;
 
 int VirtualKey(SDL_Scancode place) {
     const SDL_Keycode key = SDL_GetKeyFromScancode(place);
@@ -62,6 +64,7 @@ int ControlCharacter(const SDL_Keysym& key) {
 void TakeKey(const SDL_KeyboardEvent& event) {
     const HWND window = WindowById(event.windowID);
     const bool down = event.state == SDL_PRESSED;
+    NoteKey(event.keysym.scancode, down);
     const bool withAlt = event.keysym.mod & KMOD_ALT && !(event.keysym.mod & KMOD_CTRL);
     const UINT message = withAlt ? (down ? WM_SYSKEYDOWN : WM_SYSKEYUP) : (down ? WM_KEYDOWN : WM_KEYUP);
     PostMessageW(window, message, VirtualKey(event.keysym.scancode), 0);
@@ -69,41 +72,27 @@ void TakeKey(const SDL_KeyboardEvent& event) {
     if (character) PostMessageW(window, withAlt ? WM_SYSCHAR : WM_CHAR, character, 0);
 }
 
-void TakeText(const SDL_TextInputEvent& event) {
-    for (const char16_t unit : Utf8ToUtf16(event.text)) PostMessageW(WindowById(event.windowID), WM_CHAR, unit, 0);
-}
-
 BOOL GetKeyboardState(BYTE* keys) {
     constexpr int keyCount = 256;
-    constexpr BYTE pressed = 0x80;
+    const Presses presses = keyStateReader.Read();
     std::memset(keys, 0, keyCount);
-    int places;
-    const Uint8* states = SDL_GetKeyboardState(&places);
-    for (int place = 0; place < places; ++place) {
-        if (states[place]) keys[VirtualKey(static_cast<SDL_Scancode>(place))] = pressed;
+    for (int place = 0; place < firstMouseButton; ++place) {
+        if (presses[place]) keys[VirtualKey(static_cast<SDL_Scancode>(place))] = pressedByte;
     }
     keys[0] = 0;
     keys[VK_SHIFT] = keys[0xA0] | keys[VK_RSHIFT];
     keys[VK_CONTROL] = keys[0xA2] | keys[0xA3];
     keys[VK_MENU] = keys[0xA4] | keys[0xA5];
 
-    const Uint32 buttons = SDL_GetMouseState(nullptr, nullptr);
-    constexpr int virtualButtons[] = {VK_LBUTTON, VK_MBUTTON, VK_RBUTTON, VK_XBUTTON1, VK_XBUTTON2};
-    for (int i = 0; i < 5; ++i) {
-        if (buttons & 1U << i) keys[virtualButtons[i]] = pressed;
+    int button = firstMouseButton;
+    for (const int key : {VK_LBUTTON, VK_RBUTTON, VK_MBUTTON, VK_XBUTTON1, VK_XBUTTON2}) {
+        if (presses[button++]) keys[key] = pressedByte;
     }
     return true;
 }
 
-// Characters come whether an input method is in use or not.
-BOOL WINNLSEnableIME(HWND, BOOL enable) {
-    static BOOL enabled = true;
-    return std::exchange(enabled, enable);
-}
-
 static const Export exports[] = {
     {"GetKeyboardState", GetKeyboardState},
-    {"WINNLSEnableIME", WINNLSEnableIME},
 };
 extern const ExportTable keyboardExports{"user32.dll", exports};
 

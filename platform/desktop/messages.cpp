@@ -5,6 +5,7 @@
 
 #include "desktop.h"
 #include "gdi.h"
+#include "input/typing.h"
 #include "kernel.h"
 #include "modules.h"
 
@@ -108,6 +109,7 @@ BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last, UINT flags) 
 
 // The characters are in the queue already, each behind its key.
 BOOL TranslateMessage(const MSG* message) {
+    if (message->message == WM_KEYDOWN && message->wParam == VK_PROCESSKEY) RunCompositionStep(message->hwnd);
     return message->message == WM_KEYDOWN || message->message == WM_SYSKEYDOWN;
 }
 

@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "desktop.h"
+#include "input/presses.h"
 #include "modules.h"
 
 namespace win {
@@ -12,7 +13,7 @@ Icon arrow;
 HCURSOR cursor = &arrow;
 int displayCount = 0;
 
-// Where a program put the mouse on a desktop that has none.
+// Where the mouse was put or seen last, on a desktop that can't tell.
 std::optional<POINT> placed;
 
 void ApplyCursor() {
@@ -23,6 +24,7 @@ void Post(Uint32 windowId, int x, int y, UINT message) {
     const HWND window = WindowById(windowId);
     if (!window) return;
     const POINT onScreen = OnScreen(*window, x, y);
+    if (placed || !HasScreen()) placed = onScreen;
     const LRESULT hit = Send(window, WM_NCHITTEST, 0, MAKELPARAM(onScreen.x, onScreen.y));
     const LPARAM why = MAKELPARAM(static_cast<int>(hit), static_cast<int>(message));
     Send(window, WM_SETCURSOR, reinterpret_cast<WPARAM>(window), why);
@@ -45,6 +47,7 @@ void TakeMotion(const SDL_MouseMotionEvent& event) {
 }
 
 void TakeButton(const SDL_MouseButtonEvent& event) {
+    NoteMouseButton(event.button, event.state == SDL_PRESSED);
     const auto message = [&](UINT down, UINT up) { return event.state == SDL_PRESSED ? down : up; };
     switch (event.button) {
         case SDL_BUTTON_LEFT:
@@ -62,6 +65,7 @@ void TakeWheel(const SDL_MouseWheelEvent& event) {
     const HWND window = WindowById(event.windowID);
     if (!window) return;
     constexpr int notch = 120;
+    NoteWheel(event.y * notch);
     const POINT onScreen = OnScreen(*window, event.mouseX, event.mouseY);
     const LPARAM where = MAKELPARAM(onScreen.x, onScreen.y);
     if (event.y) PostMessageW(window, WM_MOUSEWHEEL, MAKELPARAM(0, event.y * notch), where);

@@ -5,6 +5,7 @@
 
 #include "desktop.h"
 #include "failures.h"
+#include "input/presses.h"
 #include "kernel.h"
 #include "modules.h"
 #include "testing.h"
@@ -33,11 +34,13 @@ bool StartDesktop() {
     SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
     SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
+    SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");
     // Unasked, SDL would go on without a screen. Wayland can't run without this folder, and complains aloud.
     const char* drivers = SDL_getenv("XDG_RUNTIME_DIR") ? "x11,wayland,KMSDRM" : "x11,KMSDRM";
     SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, drivers, SDL_HINT_DEFAULT);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
     SDL_EventState(SDL_DROPFILE, SDL_DISABLE);
+    SDL_StopTextInput();  // until a window has a caret
     desktopThread = GetCurrentThreadId();
     return true;
 }
@@ -111,6 +114,7 @@ BOOL DestroyWindow(HWND window) {
     if (!IsOwn(window) || std::exchange(window->ending, true)) return false;
     Send(window, WM_DESTROY);
     ForgetMessages(window);
+    ReleaseAllPresses();
     std::erase_if(windows, [&](const auto& each) { return each.get() == window; });
     return true;
 }

@@ -30,7 +30,10 @@ inline std::function<void(UINT message, WPARAM wParam, LPARAM lParam)> reaction;
 // Handles messages until there are none.
 inline void Pump() {
     MSG message;
-    while (PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE)) DispatchMessageW(&message);
+    while (PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE)) {
+        TranslateMessage(&message);
+        DispatchMessageW(&message);
+    }
 }
 
 constexpr DWORD framed = WS_POPUP | WS_CAPTION | WS_SYSMENU | WS_THICKFRAME;

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "TestWindow.h"
+#include "imm.h"
 #include "kernel.h"
 #include "shared_name.h"
 
@@ -114,6 +115,7 @@ TEST(Mouse, HidesWhileItsCountIsBelowZero) {
 
 TEST(Keyboard, CharactersFollowTheirKeys) {
     const HWND window = MakeWindow();
+    WINNLSEnableIME(window, false);
     const auto press = [&](SDL_Scancode place, Uint16 modifiers, const char* text = "") {
         PushEvent(window, SDL_KEYDOWN, [&](SDL_Event& event) {
             event.key.state = SDL_PRESSED;

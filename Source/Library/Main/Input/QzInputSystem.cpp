@@ -1,21 +1,50 @@
 #include "QzInputSystem.h"
 
+#include "QzInputClients.h"
+#include "QzInputState.h"
+#include "QzWindowSystem.h"
+
 namespace qz {
 
-int StartInputSystem() { return 0; }
-int StopInputSystem() { return 0; }
-int SetupJoypads() { return 0; }
-int ReacquireInputDevices() { return 0; }
-int RefreshJoypadVibration() { return 0; }
-int TickJoypadVibration() { return 0; }
-int RefreshKeyStatesOnce(bool) { return 0; }
-int StoreTouchFrame(int64_t, const std::vector<TouchPoint>&) { return 0; }
+// Never destroyed: when the process ends without the library's end, the pads' devices may be gone before it.
+InputSystemState& inputSystem = *new InputSystemState;
+InputSettings inputSettings;
 
-int StartKeyInputModule() { return 0; }
-int EndKeyInputModule() { return 0; }
-int ProcessKeyInputPass() { return 0; }
-int PushInputCharacter(char16_t) { return -1; }
-bool IsImeOpen() { return false; }
-bool IsImeComposing() { return false; }
+int SetUseDirectInput(bool use) {
+    inputSettings.useDirectInput = use;
+    inputSettings.noDirectInput = !use;
+    return 0;
+}
+
+int StartInputSystem() {
+    if (inputSystem.started) return 0;
+    inputSystem = {.started = true};
+    return SetupInputDevices();
+}
+
+int StopInputSystem() {
+    if (!inputSystem.started) return 0;
+    ShutdownInputDevices();
+    inputSystem = {};
+    return 0;
+}
+
+int EnsureInputSystem() { return IsClosingForDisplayChange() || !GetMainWindowHandle() ? 0 : StartInputSystem(); }
+
+std::optional<int> BeginInputQuery() {
+    WaitWhileInactive();
+    if (inputSystem.started) return std::nullopt;
+    return EnsureInputSystem();
+}
+
+int SetInputFlagA(bool set) {
+    inputSystem.flagA = set;
+    return 0;
+}
+
+int SetInputFlagB(bool set) {
+    inputSystem.flagB = set;
+    return 0;
+}
 
 }  // namespace qz

@@ -3,28 +3,38 @@
 #include <cstdint>
 #include <vector>
 
-// Input and text fields, as the start and the end of the library, its message pump and its window call them.
+#include "QzInput.h"
+
+// Input, as the start and the end of the library, its message pump and its window call it. Functions give 0 unless they
+// say otherwise.
 namespace qz {
 
-// Keyboard, mouse, touch and pads.
 int StartInputSystem();
 int StopInputSystem();
-int SetupJoypads();
-int ReacquireInputDevices();
-int RefreshJoypadVibration();
-int TickJoypadVibration();
+int ReacquireInputDevices();  // when the window became active or inactive
+
+int SetupJoypads();  // finds the pads anew; -1 when input is not running, like the next
+int ReleaseJoypads();
+int RefreshJoypadVibration();  // sends the motors' states to the pads
+int TickJoypadVibration();     // the same, after stopping those whose time is over
+
+// 1 when the keys were read. The message pump calls it without `pump`, and that ends a frame for keys and buttons.
 int RefreshKeyStatesOnce(bool pump);
+
+// `button` is a bit of mouseButton. The logs take nothing more once they are full.
+enum class MouseEventKind { Press, Release };
+int LogMouseButtonDown(int button, int x, int y);
+int LogMouseButtonEvent(int button, int x, int y, MouseEventKind kind);
+
 struct TouchPoint {
     int id = 0, x = 0, y = 0;
+    int device = 0;
 };
-int StoreTouchFrame(int64_t microseconds, const std::vector<TouchPoint>& points);
+int StoreTouchFrame(int64_t microseconds, std::vector<TouchPoint> points);  // the first 16 count
 
-// Text fields.
-int StartKeyInputModule();
-int EndKeyInputModule();
-int ProcessKeyInputPass();
-int PushInputCharacter(char16_t unit);  // -1 when there is no more room
-bool IsImeOpen();
-bool IsImeComposing();
+// Two messages of the window set these.
+inline constexpr unsigned inputFlagAMessage = 0x46F, inputFlagBMessage = 0x470;
+int SetInputFlagA(bool set);
+int SetInputFlagB(bool set);
 
 }  // namespace qz

@@ -6,9 +6,12 @@
 #include "files.h"
 #include "fonts.h"
 #include "gdi.h"
+#include "imm.h"
+#include "joystick.h"
 #include "kernel.h"
 #include "text.h"
 #include "user.h"
+#include "wbem.h"
 
 // The library finds the Windows functions at run time. QzWinAPI.def lists them.
 namespace qz {

@@ -6,8 +6,12 @@ namespace qz {
 int StartCom();  // -1 when it fails or runs already
 int StopCom();   // -1 when it does not run
 
+namespace osVersion {
+enum : int { vista = 264, windows7, windows8, windows8_1, windows10, windows11 };
+}
+
 int LogSystemInfo();     // also finds what the next two give
-int GetOsVersionCode();  // 268 Windows 10, 269 Windows 11; larger is newer
+int GetOsVersionCode();  // larger is newer
 int GetProcessorCount();
 
 }  // namespace qz

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "QzComPtr.h"
 #include "QzImageReaders.h"
-#include "QzWinAPI.h"
 #include "wincodec.h"
 
 // Pictures that no reader of the library takes, decoded by the system.
@@ -11,24 +11,6 @@ namespace qz {
 namespace {
 
 win::IWICImagingFactory* factory = nullptr;
-
-// An object of the system, released at the end. `&object` is where a function puts it.
-template <class Interface>
-class Com {
-public:
-    Com() = default;
-    ~Com() {
-        if (object_) object_->Release();
-    }
-    Com(const Com&) = delete;
-    Com& operator=(const Com&) = delete;
-    Interface** operator&() { return &object_; }
-    operator Interface*() const { return object_; }
-    Interface* operator->() const { return object_; }
-
-private:
-    Interface* object_ = nullptr;
-};
 
 // The formats that are taken as they are.
 std::optional<ColorFormat> DirectFormat(const win::GUID& wanted) {
@@ -75,16 +57,17 @@ void ReleaseWicFactory() {
 
 std::optional<BaseImage> DecodeImageWic(std::span<const uint8_t> file) {
     if (!factory || file.size() > UINT32_MAX) return std::nullopt;
-    Com<win::IWICStream> stream;
-    Com<win::IWICBitmapDecoder> decoder;
-    Com<win::IWICBitmapSource> frame;
-    Com<win::IWICFormatConverter> converter;
+    ComPtr<win::IWICStream> stream;
+    ComPtr<win::IWICBitmapDecoder> decoder;
+    ComPtr<win::IWICBitmapSource> frame;
+    ComPtr<win::IWICFormatConverter> converter;
     win::UINT width = 0, height = 0;
     win::GUID pixelFormat;
-    if (win::FAILED(factory->CreateStream(&stream)) ||
+    if (win::FAILED(factory->CreateStream(stream.Receive())) ||
         win::FAILED(stream->InitializeFromMemory(file.data(), static_cast<win::DWORD>(file.size()))) ||
-        win::FAILED(factory->CreateDecoderFromStream(stream, nullptr, win::WICDecodeMetadataCacheOnDemand, &decoder)) ||
-        win::FAILED(decoder->GetFrame(0, &frame)) || win::FAILED(frame->GetSize(&width, &height)) ||
+        win::FAILED(factory->CreateDecoderFromStream(stream, nullptr, win::WICDecodeMetadataCacheOnDemand,
+                                                     decoder.Receive())) ||
+        win::FAILED(decoder->GetFrame(0, frame.Receive())) || win::FAILED(frame->GetSize(&width, &height)) ||
         win::FAILED(frame->GetPixelFormat(&pixelFormat))) {
         return std::nullopt;
     }
@@ -92,7 +75,8 @@ std::optional<BaseImage> DecodeImageWic(std::span<const uint8_t> file) {
     auto format = DirectFormat(pixelFormat);
     win::IWICBitmapSource* source = frame;
     if (!format) {
-        if (win::FAILED(factory->CreateFormatConverter(&converter)) || !Convert(frame, pixelFormat, converter)) {
+        if (win::FAILED(factory->CreateFormatConverter(converter.Receive())) ||
+            !Convert(frame, pixelFormat, converter)) {
             return std::nullopt;
         }
         format = DirectFormat(win::GUID_WICPixelFormat32bppBGRA);

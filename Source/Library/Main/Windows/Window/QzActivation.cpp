@@ -1,5 +1,6 @@
 #include "QzGraph.h"
 #include "QzGraphicsBackEnd.h"
+#include "QzIme.h"
 #include "QzInputSystem.h"
 #include "QzMovieSystem.h"
 #include "QzSoundSystem.h"
@@ -26,6 +27,7 @@ void SetTopmost(win::HWND order) {
 }
 
 void Activate() {
+    RequestImeRestart();
     if (IsFittedFullScreen()) {
         if (graphicsSystem.running) RestoreGraphicsDevice();
         PauseSoundAndMovies(false);

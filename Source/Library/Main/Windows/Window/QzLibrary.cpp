@@ -3,6 +3,7 @@
 #include "QzBaseImage.h"
 #include "QzFunctionLock.h"
 #include "QzGraph.h"
+#include "QzInputString.h"
 #include "QzInputSystem.h"
 #include "QzLogSystem.h"
 #include "QzMath.h"

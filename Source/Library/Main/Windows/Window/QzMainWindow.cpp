@@ -1,5 +1,6 @@
 #include "QzASyncLoad.h"
 #include "QzClock.h"
+#include "QzKeyInput.h"
 #include "QzLog.h"
 #include "QzRect.h"
 #include "QzStream.h"
@@ -177,6 +178,7 @@ int DestroyMainWindow() {
             PumpWindowMessagesUnlocked();
         }
         WinUnregisterClass(windowSettings.className.c_str(), WinGetModuleHandle(nullptr));
+        ReleaseAllKeyInputHandles();
     }
     StopAsyncLoadThreads();
     TerminateFileHandles();

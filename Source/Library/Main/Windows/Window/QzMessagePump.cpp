@@ -1,6 +1,7 @@
 #include "QzASyncLoad.h"
 #include "QzFunctionLock.h"
 #include "QzGraphicsBackEnd.h"
+#include "QzInputString.h"
 #include "QzInputSystem.h"
 #include "QzMemory.h"
 #include "QzSoundSystem.h"

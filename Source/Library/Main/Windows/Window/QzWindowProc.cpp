@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <iterator>
 
+#include "QzIme.h"
+#include "QzInputString.h"
 #include "QzInputSystem.h"
 #include "QzLog.h"
 #include "QzMovieSystem.h"
@@ -20,16 +22,19 @@ struct EditKey {
     char16_t character;
 };
 constexpr EditKey editKeys[] = {
-    {win::VK_DELETE, 0x10}, {win::VK_LEFT, 0x1D}, {win::VK_RIGHT, 0x1C}, {win::VK_UP, 0x1E},   {win::VK_DOWN, 0x1F},
-    {win::VK_HOME, 0x1A},   {win::VK_END, 0x19},  {win::VK_PRIOR, 0x17}, {win::VK_NEXT, 0x15},
+    {win::VK_DELETE, editCode::del}, {win::VK_LEFT, editCode::left},    {win::VK_RIGHT, editCode::right},
+    {win::VK_UP, editCode::up},      {win::VK_DOWN, editCode::down},    {win::VK_HOME, editCode::home},
+    {win::VK_END, editCode::end},    {win::VK_PRIOR, editCode::pageUp}, {win::VK_NEXT, editCode::pageDown},
 };
-constexpr char16_t textFieldControls[] = {0x01, 0x03, 0x08, 0x09, 0x0D, 0x10, 0x16, 0x18, 0x1B};
+constexpr char16_t textFieldControls[] = {editCode::selectAll, editCode::copy,  editCode::backspace,
+                                          editCode::tab,       editCode::enter, editCode::del,
+                                          editCode::paste,     editCode::cut,   editCode::escape};
 
 // Newer systems send some characters twice in a moment; the second one is dropped.
 bool IsRepeated(int character, int milliseconds) {
     const int now = GetMillisecondCount();
     WindowState& state = windowState;
-    if (GetOsVersionCode() >= 268 && character == state.lastCharacter &&
+    if (GetOsVersionCode() >= osVersion::windows10 && character == state.lastCharacter &&
         MillisecondsBetween(state.lastCharacterTime, now) <= milliseconds) {
         return true;
     }
@@ -42,6 +47,19 @@ void TurnWheel(int& turned, win::WPARAM wParam) {
     const int delta = static_cast<int16_t>(win::HIWORD(wParam));
     const bool turnsBack = (delta < 0 && turned > 0) || (delta > 0 && turned < 0);
     turned = turnsBack ? delta : turned + delta;
+}
+
+void LogMouseButton(win::UINT message, win::LPARAM inClient) {
+    const RECT& client = windowState.area.onScreen;
+    const auto [x, y] = ScreenToDrawCoordinates({client.left + static_cast<int16_t>(win::LOWORD(inClient)),
+                                                 client.top + static_cast<int16_t>(win::HIWORD(inClient))});
+    const int button = message <= win::WM_LBUTTONUP   ? mouseButton::left
+                       : message <= win::WM_RBUTTONUP ? mouseButton::right
+                                                      : mouseButton::middle;
+    const bool down =
+        message == win::WM_LBUTTONDOWN || message == win::WM_RBUTTONDOWN || message == win::WM_MBUTTONDOWN;
+    if (down) LogMouseButtonDown(button, x, y);
+    LogMouseButtonEvent(button, x, y, down ? MouseEventKind::Press : MouseEventKind::Release);
 }
 
 void HandleDisplayChange(int colorBits) {
@@ -120,7 +138,7 @@ void HandleClose(win::HWND window) {
 }  // namespace
 
 std::optional<char16_t> GetTypedCharacter(win::UINT message, win::WPARAM code) {
-    const bool isNewSystem = GetOsVersionCode() >= 268;
+    const bool isNewSystem = GetOsVersionCode() >= osVersion::windows10;
     if (isNewSystem && IsImeComposing()) return std::nullopt;
     if (message == win::WM_KEYDOWN) {
         const auto* edit = std::ranges::find(editKeys, static_cast<int>(code), &EditKey::key);
@@ -128,9 +146,9 @@ std::optional<char16_t> GetTypedCharacter(win::UINT message, win::WPARAM code) {
         return edit->character;
     }
     const auto character = static_cast<char16_t>(code);
-    if ((isNewSystem && character >= 0x20 && IsImeOpen()) || IsRepeated(character, 39)) return std::nullopt;
+    if ((isNewSystem && !IsEditKeyCode(character) && IsImeOpen()) || IsRepeated(character, 39)) return std::nullopt;
     if (character == u'\n') return u'\r';
-    if (character < 0x20 && !std::ranges::count(textFieldControls, character)) return std::nullopt;
+    if (IsEditKeyCode(character) && !std::ranges::count(textFieldControls, character)) return std::nullopt;
     return character;
 }
 
@@ -185,12 +203,15 @@ win::LRESULT MainWindowProc(win::HWND window, win::UINT message, win::WPARAM wPa
             LeaveModalLoop();
             [[fallthrough]];
         case win::WM_MOUSEMOVE:
+            ApplyCursorRule();
+            break;
         case win::WM_LBUTTONDOWN:
         case win::WM_LBUTTONUP:
         case win::WM_RBUTTONDOWN:
         case win::WM_RBUTTONUP:
         case win::WM_MBUTTONDOWN:
         case win::WM_MBUTTONUP:
+            LogMouseButton(message, lParam);
             ApplyCursorRule();
             break;
         case win::WM_MOUSEWHEEL:
@@ -202,6 +223,19 @@ win::LRESULT MainWindowProc(win::HWND window, win::UINT message, win::WPARAM wPa
         case win::WM_KEYDOWN:
         case win::WM_CHAR:
             if (const auto character = GetTypedCharacter(message, wParam)) PushInputCharacter(*character);
+            break;
+        case win::WM_IME_STARTCOMPOSITION:
+        case win::WM_IME_ENDCOMPOSITION:
+        case win::WM_IME_COMPOSITION:
+        case win::WM_IME_SETCONTEXT:
+        case win::WM_IME_NOTIFY:
+        case win::WM_IME_REQUEST:
+            return HandleImeMessage(window, message, wParam, lParam);
+        case inputFlagAMessage:
+            SetInputFlagA(wParam == 1);
+            break;
+        case inputFlagBMessage:
+            SetInputFlagB(wParam == 1);
             break;
         case win::WM_SYSCHAR:
             return 0;

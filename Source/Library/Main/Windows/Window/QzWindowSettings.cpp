@@ -1,4 +1,5 @@
 #include "QzChar.h"
+#include "QzInputClients.h"
 #include "QzSystemState.h"
 #include "QzWindowState.h"
 

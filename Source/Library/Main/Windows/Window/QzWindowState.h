@@ -60,7 +60,6 @@ int InitializeLibraryUnlocked();
 int TerminateLibraryUnlocked();
 bool IsLibraryEnding();
 bool NeedsInactiveWait();
-bool IsClosingForDisplayChange();
 
 int CreateMainWindow();  // -1 on failure
 int DestroyMainWindow();

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "QzTypes.h"
+
+// The input method: what it composes, which the library draws itself, and the calls to it.
+namespace qz {
+
+// Offsets and counts are as the input method gave them, and may lie beyond the text.
+struct ImeComposition {
+    std::u16string text;
+    int cursor = 0;                      // in characters
+    std::vector<uint32_t> clauseStarts;  // in units; the last one is the end of the last clause
+    std::vector<uint8_t> attributes;     // one for each unit
+
+    bool IsConverting(size_t unit) const { return unit < attributes.size() && attributes[unit] == 1; }
+};
+
+struct CandidateList {
+    std::vector<std::u16string> texts;
+    size_t selection = 0;
+};
+
+struct ImeState {
+    bool callerWish = false, fieldWish = false;  // either one enables it
+    bool enabled = false;
+    bool open = false;  // as it said last
+    bool composing = false;
+    bool restartPending = false;
+    bool textServicesOff = false;  // a setting
+    ImeComposition composition;
+    std::optional<CandidateList> candidates;
+};
+extern ImeState imeState;
+
+inline bool IsImeOpen() { return imeState.enabled && imeState.open; }
+inline bool IsImeComposing() { return imeState.composing; }
+
+void StartIme();  // keeps the caller's wish
+void ApplyImeEnable(bool force = false);
+void CancelImeComposition();
+
+// An input method may hang when its window comes back. It is closed and opened again in the next pass of the pump.
+void RequestImeRestart();
+void RunPendingImeRestart();
+
+// Only while a field takes text may the input method take keys. It shows its own windows at the cursor.
+void TakeTypedText(bool take);
+void TellImeCursor(POINT top, int height);
+void TellImeCandidatePage(int start, int rows);
+
+win::LRESULT HandleImeMessage(win::HWND window, unsigned message, win::WPARAM wParam, win::LPARAM lParam);
+
+// Where the system has the Text Services Framework, the candidates come from there and not by messages.
+void StartTextServices();
+void EndTextServices();
+bool AreTextServicesRunning();
+
+}  // namespace qz

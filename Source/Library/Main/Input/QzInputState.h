@@ -1,0 +1,134 @@
+#pragma once
+
+#include <bitset>
+#include <deque>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "QzInputSystem.h"
+#include "QzTypes.h"
+
+// What the files of Input share with their Windows half.
+namespace qz {
+
+inline constexpr uint8_t pressedBit = 0x80;
+inline constexpr int joypadAxisLimit = 1000;
+
+// Keys or buttons. The program sees a press for one frame even when it was over before the program asked.
+class PressStates {
+public:
+    using Set = std::bitset<keyCodeCount>;
+
+    void Store(const Set& down);  // what a device says
+    void EndFrame() { frameEnded_ = true; }
+    Set ForFrame();
+    const Set& Now() const { return down_; }
+
+private:
+    Set down_;
+    Set unseen_;  // pressed since the frame's first question
+    Set seen_;    // pressed before it
+    bool frameEnded_ = true;
+    int frameStart_ = 0;
+};
+
+struct JoypadMotor {
+    static constexpr int fullPower = 10000;
+
+    bool playing = false;
+    int power = fullPower;
+    int playTime = -1;  // milliseconds; negative: until it is stopped
+    int elapsed = 0, lastTick = 0;
+
+    bool sentPlaying = false;
+    int sentPower = 0, lastSendTime = 0;
+
+    int CurrentPower() const { return playing ? power : 0; }
+    bool IsDueAgain(int now) const;  // a motor is told its state every second, changed or not
+};
+
+// A pad, and in the classes that derive from it the way to its device.
+class JoypadRecord {
+public:
+    static constexpr int wholeDeadZone = 65536;
+
+    virtual ~JoypadRecord() = default;
+
+    // Fills the states. It may pump messages, and so the pad may be out of the list afterwards. -1 then, and when the
+    // program ends.
+    virtual int Read(int now) = 0;
+    virtual void ApplyDeadZone() = 0;
+    virtual void Reacquire() = 0;
+    virtual bool HasMotor(int motor) const = 0;
+    virtual void SendVibration(int now) = 0;
+
+    int lastReadTime = -1;
+    std::array<JoypadMotor, 2> motors;
+    int deadZone = static_cast<int>(0.35 * wholeDeadZone);
+    int buttonCount = 0;
+    JoypadFullState state;
+    std::optional<JoypadXInputState> xinputState;  // of an XInput pad
+    std::u16string instanceName, productName;
+    GUID instanceGuid, productGuid;
+};
+
+struct MouseEvent {
+    MouseEventKind kind;
+    int button, x, y;
+    bool synthetic = false;  // made up, so that presses and releases alternate
+    bool operator==(const MouseEvent&) const = default;
+};
+
+struct MouseLogs {
+    std::vector<MouseEvent> presses, events;
+    std::array<std::optional<MouseEventKind>, 3> lastKinds;  // of the left, right and middle button
+};
+
+struct TouchFrame {
+    int64_t microseconds = 0;
+    std::vector<TouchPoint> points;
+};
+
+struct TouchStore {
+    std::deque<TouchFrame> frames;  // the latest 120 of each
+    std::deque<TouchPoint> newPoints, liftedPoints;
+    std::optional<TouchPoint> primary;  // the finger that leads, for as long as it touches
+};
+
+struct InputSystemState {
+    bool started = false;
+    PressStates keys, mouseButtons;
+    MouseLogs mouseLogs;
+    TouchStore touch;
+    std::vector<std::shared_ptr<JoypadRecord>> pads;  // XInput pads first
+    bool flagA = false, flagB = false;
+};
+extern InputSystemState& inputSystem;
+
+// Outlives a restart.
+struct InputSettings {
+    bool useDirectInput = false;  // for keyboard and mouse; before Vista it serves them anyway
+    bool noDirectInput = false;
+    bool noXInput = false;
+    bool padsInBackground = false;  // never exclusive, and without motors
+    bool skipXInputDeviceTest = false;
+    bool mouseInBackground = false;
+    bool keyboardExclusive = false;
+    bool keyboardWithoutDirectInput = false;
+};
+extern InputSettings inputSettings;
+
+// How every question about keys or pads begins. Nothing when input runs, and else what the question gives.
+std::optional<int> BeginInputQuery();
+int EnsureInputSystem();
+
+// The Windows half.
+int SetupInputDevices();           // 0; a device that fails is logged and done without
+int ShutdownInputDevices();        // 0
+int SetupJoypadList();             // -1 before the devices are set up
+int ReadKeyboardState(bool pump);  // 1 when it did; at most once a millisecond unless the keyboard says it changed
+int ReadMouseButtons();            // stores them, and gives the bits of mouseButton that are down now
+int ReadMouseWheel(bool consume);
+
+}  // namespace qz

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <utility>
+
+#include "QzWinAPI.h"
+
+namespace qz {
+
+// An object of the system, released at the end.
+template <class Interface>
+class ComPtr {
+public:
+    ComPtr() = default;
+    ~ComPtr() { Reset(); }
+    ComPtr(const ComPtr&) = delete;
+    ComPtr& operator=(const ComPtr&) = delete;
+
+    Interface* Get() const { return object_; }
+    operator Interface*() const { return object_; }
+    Interface* operator->() const { return object_; }
+
+    void Reset() {
+        if (object_) std::exchange(object_, nullptr)->Release();
+    }
+
+    // Where a function puts a new object.
+    Interface** Receive() {
+        Reset();
+        return &object_;
+    }
+
+    win::HRESULT Create(const win::GUID& classId, const win::GUID& interfaceId) {
+        void* object = nullptr;
+        const auto create = WinApi().CoCreateInstance;
+        const win::HRESULT result =
+            create ? create(classId, nullptr, win::CLSCTX_INPROC_SERVER, interfaceId, &object) : win::E_FAIL;
+        *Receive() = static_cast<Interface*>(object);
+        return result;
+    }
+
+    // Another interface of an object; false when it lacks that one.
+    bool Query(win::IUnknown& from, const win::GUID& interfaceId) {
+        void* object = nullptr;
+        const bool has = !win::FAILED(from.QueryInterface(interfaceId, &object));
+        *Receive() = has ? static_cast<Interface*>(object) : nullptr;
+        return object_ != nullptr;
+    }
+
+private:
+    Interface* object_ = nullptr;
+};
+
+}  // namespace qz
