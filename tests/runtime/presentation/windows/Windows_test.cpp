@@ -1,0 +1,274 @@
+#include <gmock/gmock.h>
+
+#include "ChoiceWindow.h"
+#include "Game_Interpreter.h"
+#include "Game_ScreenState.h"
+#include "Game_Variables.h"
+#include "IniSettings.h"
+#include "InputState.h"
+#include "InterpreterClients.h"
+#include "MessageWindow.h"
+#include "QzSystem.h"
+#include "ScreenMetrics.h"
+#include "ScriptMessage.h"
+#include "TextTest.h"
+
+namespace {
+
+using namespace script;
+
+constexpr Button press{.pressed = true};
+const Game_InputState confirm{.confirm = press}, cancel{.cancel = press}, left{.left = press}, right{.right = press};
+const Game_InputState up{.repeatedDirection = 8}, down{.repeatedDirection = 2};
+
+// Over the middle of a line of choices of size 20 whose window's top is at 100.
+Game_InputState MouseOn(int line, bool leftClick = false, bool rightClick = false) {
+    return {.mouseX = 320, .mouseY = 124 + 20 * line, .leftClick = leftClick, .rightClick = rightClick};
+}
+
+class Windows : public TextTest {
+protected:
+    void SetUp() override {
+        OpenTextScreen(640, 480);
+        // A triangle that bobs, a blue frame with a white rim and cut corners, and a bar that changes its colour.
+        WritePicture("Data/Wait.png", PaintPicture(16, 32, [](int x, int y) -> uint32_t {
+                         const int row = y % 16 - y / 16 * 4;
+                         return row >= 0 && row + std::abs(2 * x - 15) / 2 < 8 ? 0xFFFFFFFF : 0;
+                     }));
+        WritePicture("Data/Frame.png", PaintPicture(24, 24, [](int x, int y) -> uint32_t {
+                         const int across = std::min(x, 23 - x), downward = std::min(y, 23 - y);
+                         if (across + downward < 3) return 0;
+                         return std::min(across, downward) < 2 || across + downward < 5 ? 0xFFE0E0F0 : 0xFF102080;
+                     }));
+        WritePicture("Data/Cursor.png", PaintPicture(9, 18, [](int x, int y) -> uint32_t {
+                         return x % 8 == 0 || y % 9 % 8 == 0 ? 0xFFFFD860 : y < 9 ? 0xFF4060D0 : 0xFF8040C0;
+                     }));
+        systemDatabase.types[systemType::windowImages].rows = {{{"Wait.png", 2}}, {{"Frame.png", 1}}, {{"Cursor.png", 2}}};
+        LoadMessageWindowImage();
+        LoadChoiceCursor();
+        gameSystem.fontSize = 20;
+    }
+
+    void Start(const Script& script) { event.Start(script, {}); }
+
+    void Step(const Game_InputState& input = {}) {
+        inputState = input;
+        CloseAbandonedWindows();
+        RunInterpreter(event);
+        RunInterpreter(other);
+        UpdateChoiceWindow();
+        UpdateMessageWindow();
+        DrawMessageWindow();
+        DrawChoiceWindow();
+    }
+    void Step(int frames) {
+        while (frames-- > 0) Step();
+    }
+    static TestPicture Look(const qz::RECT& area) {
+        Wipe();
+        DrawMessageWindow();
+        DrawChoiceWindow();
+        return TakePicture(area);
+    }
+
+    // A choice whose every branch shows its result as a message.
+    static Script Asking(std::vector<std::string> choices, const ChoiceOptions& options = {}) {
+        Script branches;
+        for (const int index : {0, 1, 2, cancelled, byLeftKey, byRightKey, byForcedClose}) {
+            branches += Case(index, Message(std::to_string(index)));
+        }
+        return Choice(std::move(choices), branches, options);
+    }
+    static std::string Answer() { return screenState.windows.message.text; }
+
+    Game_Interpreter event, other;
+};
+
+TEST_F(Windows, AMessageLooksRightHalfRevealedAndWhole) {
+    Start(Message("\\space[12]\\c[3]\\r[勇者,ゆうしゃ]\\c[0] found \\i[3] a \\f[32]\\c[1]huge\\f[20]\\c[0] gem, "
+                  "\\E\\cE[1]edged\\N and \\sh+shadowed\\sh-.\n"
+                  "<C>\\font[1]Centred, with \\img[Sheet.png] in it\n"
+                  "<R>\\font[0]\\f+[-6]\\c[2]small and to the right"));
+    constexpr qz::RECT lowerPart{0, 290, 640, 480};
+    Step(12);
+    const TestPicture half = Look(lowerPart);
+    Step(40);
+    EXPECT_TRUE(LooksLike(Sheet({half, Look(lowerPart)}, 1), TEST_DATA "/message.png", 40, 30));
+}
+
+TEST_F(Windows, AChoiceLooksRightInEveryKindOfGame) {
+    const auto look = [&](int frames) {
+        CloseChoiceWindow();
+        gameSystem.nextChoiceStart = 1;
+        Start(Asking({"Buy", "\\i[3]Sell", "\\c[1]Leave"}));
+        Step(frames);
+        return Look({240, 100, 400, 260});
+    };
+    std::vector<TestPicture> pictures{look(7), look(12)};
+    basicGameData.version = 229;
+    pictures.push_back(look(12));
+    basicGameData.version = 320;
+    screenMetrics.scale = 2;
+    screenMetrics.tileSize = 16;
+    ResetSystemDefaults();
+    pictures.push_back(look(12));
+    EXPECT_TRUE(LooksLike(Sheet(pictures, 4), TEST_DATA "/choice.png", 40, 30));
+}
+
+TEST_F(Windows, AMessageWaitsForKeysAndThenLetsItsEventGoOn) {
+    gameSystem.messageSpeed = 30;
+    gameSystem.windowOpeningDelay = 5;
+    Start({Message("AB\\!CD"), Message("")});
+    Step(1 + 5);
+    EXPECT_EQ(messageWindow.text.shownCount, 0);
+    EXPECT_TRUE(screenState.windows.message.open && screenState.windows.windowBusy);
+    Step(confirm);  // too early
+    Step(10);
+    EXPECT_TRUE(messageWindow.cursorShown && !messageWindow.text.IsFullyShown());
+    Step({.leftClick = true});
+    EXPECT_TRUE(messageWindow.cursorShown);
+    gameSystem.mouseOperation = 1;
+    Step({.leftClick = true});
+    EXPECT_FALSE(messageWindow.cursorShown);
+    Step(2);
+    Step(cancel);
+    Step(10);
+    EXPECT_EQ(Answer(), " ");
+    Step(confirm);
+    Step();
+    EXPECT_TRUE(event.IsIdle());
+    EXPECT_FALSE(screenState.windows.message.open || screenState.windows.windowBusy);
+}
+
+TEST_F(Windows, AMessageEndsByItsCodeByACommandOrWithItsEvent) {
+    iniSettings.useClipboard = iniSettings.copyMessages = true;
+    Start({Message("\\c[1]One\\^"), Message("Two"), Message("Three")});
+    Step();
+    EXPECT_EQ(qz::GetClipboardText(), u"One");
+    Step(10);
+    EXPECT_EQ(Answer(), "Two");
+    other.Start(Script{line::CloseMessage{}, Message("Other")}, {});
+    Step(10);
+    EXPECT_EQ(Answer(), "Three");
+    ResetInterpreter(event);
+    Step(3);
+    EXPECT_EQ(Answer(), "Other");
+}
+
+TEST_F(Windows, ChoicesAreMadeByKeysAndMouse) {
+    gameSystem.choiceY = 100;
+    const ChoiceOptions everyWay{.cancel = cancelled, .leftKey = true, .rightKey = true};
+    const struct {
+        std::vector<Game_InputState> inputs;
+        std::string answer;  // empty while the choice stays open
+        ChoiceOptions options = {};
+        bool mouse = false;
+        int start = 0;
+    } cases[] = {
+        {{confirm}, "0"},
+        {{down, confirm}, "2"},  // past the empty one
+        {{down, down, confirm}, "0"},
+        {{up, confirm}, "2"},
+        {.inputs = {confirm}, .answer = "2", .start = 1},
+        {.inputs = {up, confirm}, .answer = "0", .start = 5},
+        {{cancel, left, right, MouseOn(2, true, true)}, ""},
+        {{cancel}, "1", {.cancel = 1}},
+        {{cancel}, "-2", everyWay},
+        {{left}, "98", everyWay},
+        {{right}, "99", everyWay},
+        {{MouseOn(2, true)}, "2", {}, true},
+        {{MouseOn(2), MouseOn(1), confirm}, "2", {}, true},
+        {{MouseOn(2, false, true)}, "-2", everyWay, true},
+        {{MouseOn(2), {.repeatedDirection = 2, .mouseX = 320, .mouseY = 164}, confirm}, "0", {}, true},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(&row - cases);
+        gameSystem.mouseOperation = row.mouse;
+        gameSystem.nextChoiceStart = row.start;
+        Start(Asking({"Yes", "", "No"}, row.options));
+        Step(6);
+        EXPECT_EQ(gameSystem.nextChoiceStart, 0);
+        for (const Game_InputState& input : row.inputs) Step(input);
+        Step();
+        EXPECT_EQ(Answer(), row.answer);
+        EXPECT_EQ(screenState.windows.choice.currentIndex, row.answer.empty() ? 0 : -1);
+        CloseChoiceWindow();
+        CloseMessageWindow();
+    }
+}
+
+// The sounds' files are missing, so each is named when it is asked for.
+TEST_F(Windows, AChoiceHasASoundForEachKey) {
+    auto& rows = systemDatabase.types[systemType::se].rows;
+    rows.insert(rows.begin(), {{{"Decide.wav", 0, 0, 0}}, {{"Move.wav", 0, 0, 0}}, {{"Cancel.wav", 0, 0, 0}}});
+    gameSystem.decisionSound = 0;
+    gameSystem.cursorSound = 1;
+    gameSystem.cancelSound = 2;
+    for (const auto& [key, file] : {std::pair{down, "Move.wav"}, {confirm, "Decide.wav"}, {cancel, "Cancel.wav"}}) {
+        Start(Choice({"Yes", "No"}, {}, {.cancel = 1}));
+        Step(6);
+        Step(key);
+        EXPECT_THAT(TakeErrors(), testing::ElementsAre(testing::HasSubstr(file)));
+    }
+}
+
+TEST_F(Windows, AChoiceWaitsForItsMessageAndClosesIt) {
+    gameSystem.messageSpeed = 30;
+    Start({Message("Hi\\^"), Message("Stay a while?"), Asking({"Yes", "No"})});
+    while (!screenState.windows.choiceFollows) Step();
+    for (int frame = 0; frame < 10; ++frame) {
+        Step(confirm);
+        EXPECT_FALSE(choiceWindow.open);
+    }
+    other.Start(Script{line::CloseMessage{}}, {});
+    Step(10);
+    EXPECT_TRUE(choiceWindow.open && messageWindow.open && !messageWindow.cursorShown);
+    EXPECT_EQ(screenState.windows.choiceTexts[1], "No");
+    Step(down);
+    Step(confirm);
+    Step();
+    EXPECT_EQ(Answer(), "1");
+}
+
+TEST_F(Windows, AChoiceEndsWithoutThePlayer) {
+    const auto answer = [&](const Script& script, const Script& meanwhile = {}) {
+        Start(script);
+        Step(8);
+        other.Start(meanwhile, {});
+        Step(2);
+        const std::string text = Answer();
+        CloseMessageWindow();
+        return text;
+    };
+    EXPECT_EQ(answer(Asking({"Yes"}), line::CloseChoice{}), "0");
+    EXPECT_EQ(answer(Asking({"Yes"}, {.forcedClose = true}), line::CloseChoice{}), "100");
+    EXPECT_EQ(answer({line::CloseChoice{}, Asking({"", ""}, {.cancel = 1})}), "1");
+    EXPECT_EQ(answer(Asking({"\\c[1]"}, {.cancel = cancelled})), "-2");
+    EXPECT_EQ(answer({Message("Still read"), Asking({})}), "Still read");
+    EXPECT_EQ(answer({line::CloseChoice{}, Asking({"Still open"})}), "");
+}
+
+TEST_F(Windows, WorkWithoutTheirImagesAndWithAnySettings) {
+    const int graphs = qz::GetGraphHandleCount();
+    LoadMessageWindowImage();
+    LoadChoiceCursor();
+    EXPECT_EQ(qz::GetGraphHandleCount(), graphs);
+
+    for (const int extreme : {INT32_MIN, INT32_MAX}) {
+        Game_System& s = gameSystem;
+        s.messageX = s.messageY = s.choiceX = s.choiceY = s.choiceMarginX = s.choiceMarginY = extreme;
+        s.choiceCursorBlend = s.nextChoiceStart = s.messageSpeed = extreme;
+        s.mouseOperation = 1;
+        Start({Message("A"), Message("B"), Asking({"Yes"})});
+        for (int frame = 0; frame < 100 && Answer() != "0"; ++frame) Step(frame % 10 == 9 ? confirm : down);
+        EXPECT_EQ(Answer(), "0");
+        CloseMessageWindow();
+
+        systemDatabase.types[systemType::windowImages].rows = {{{"Gone.png", 0}}, {{"", 0}}, {{"Cursor.png", INT32_MAX}}};
+        LoadMessageWindowImage();
+        LoadChoiceCursor();
+        EXPECT_THAT(TakeErrors(), testing::ElementsAre(testing::HasSubstr("Gone.png"), testing::HasSubstr("vertical split")));
+    }
+}
+
+}  // namespace
