@@ -24,7 +24,8 @@ protected:
         gameVariables.eventSelves[{7, 4}][2] = 42;
         gameVariables.currentMap = 1;
         gameSystem.messagePrefix = "»";
-        const DbType items{"Items", {{"Note", ""}, {"Price", 0}}, {{{"\\v[2]\\udb[0:1:0]", 50}, "\\s[1]'s"}, {{"\\v[1]", 9}}}};
+        const DbType items{
+            "Items", {{"Note", ""}, {"Price", 0}}, {{{"\\v[2]\\udb[0:1:0]", 50}, "\\s[1]'s"}, {{"\\v[1]", 9}}}};
         userDatabase.types = {items};
         changeableDatabase.types = {{"Party"}};
     }

@@ -58,7 +58,8 @@ TEST_F(GlyphCache, ReportsAFontThatCannotBeMadeOnceAndTakesTheDefaultFace) {
 TEST_F(GlyphCache, FindsIconsInTheFolderOrByTheirList) {
     const auto widthOf = [](int number) { return FindIcon(number).value_or(Icon{}).width; };
     for (const auto& [name, width] : {std::pair{"icon12", 1}, {"icon0013", 2}, {"ICON1234", 3}, {"icon12345", 4}}) {
-        WritePicture("Data/BasicData/" + std::string(name) + ".png", PaintPicture(width, 1, [](int, int) { return ~0u; }));
+        WritePicture("Data/BasicData/" + std::string(name) + ".png",
+                     PaintPicture(width, 1, [](int, int) { return ~0u; }));
     }
     LoadIcons();
     const int graphs = qz::GetGraphHandleCount();

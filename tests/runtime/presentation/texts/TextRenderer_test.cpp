@@ -122,9 +122,24 @@ TEST_F(TextRenderer, EndsADamagedTextQuietly) {
     using namespace std::string_literals;
     Game_TextObject plain = LaidOut("A");
     const std::string damaged[] = {
-        "A\1",           "A\1\5",          "A\1\6\2\x0E",         "A\1\0\2B"s,  "A\1\1\2B",
-        "A\1\2\2BBBBB",  "A\1\xFF\5B",     "\1\2\x09" "A",        "A\1\2\x09",  "\1\2\x09" "A,",
-        "A\1\2\x17",     "\1\3\x7FXA",     "\1\5\x23\2\2\1" "A",  "\1\6\2\2\2\2\1" "A",
+        "A\1",
+        "A\1\5",
+        "A\1\6\2\x0E",
+        "A\1\0\2B"s,
+        "A\1\1\2B",
+        "A\1\2\2BBBBB",
+        "A\1\xFF\5B",
+        "\1\2\x09"
+        "A",
+        "A\1\2\x09",
+        "\1\2\x09"
+        "A,",
+        "A\1\2\x17",
+        "\1\3\x7FXA",
+        "\1\5\x23\2\2\1"
+        "A",
+        "\1\6\2\2\2\2\1"
+        "A",
     };
     for (const std::string& stored : damaged) {
         Game_TextObject text{.sourceText = stored, .instant = true};
@@ -144,7 +159,8 @@ TEST_F(TextRenderer, SurvivesRandomEscapesAndSettings) {
     for (int round = 0; round < 150; ++round) {
         Game_TextObject text{.originX = float(extreme()), .speed = double(extreme()), .instant = round % 4 != 0};
         for (int piece = 0; piece < 12; ++piece) {
-            const char* plain[] = {"A", ",", "]", "\n", "字", "\xE3", "<ANIME/X0/Y9999/-1>Sheet.png]", "\1\5\x16\x0E\x0E\x11"};
+            const char* plain[] = {
+                "A", ",", "]", "\n", "字", "\xE3", "<ANIME/X0/Y9999/-1>Sheet.png]", "\1\5\x16\x0E\x0E\x11"};
             std::string escape = MakeEscape(EscapeCode(random() % escapeCodeCount), extreme());
             if (random() % 4 == 0) escape.back() = escape[escape.size() / 2 + 1] = static_cast<char>(random());
             text.sourceText += escape + plain[random() % std::size(plain)];

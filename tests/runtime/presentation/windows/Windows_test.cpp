@@ -43,7 +43,8 @@ protected:
         WritePicture("Data/Cursor.png", PaintPicture(9, 18, [](int x, int y) -> uint32_t {
                          return x % 8 == 0 || y % 9 % 8 == 0 ? 0xFFFFD860 : y < 9 ? 0xFF4060D0 : 0xFF8040C0;
                      }));
-        systemDatabase.types[systemType::windowImages].rows = {{{"Wait.png", 2}}, {{"Frame.png", 1}}, {{"Cursor.png", 2}}};
+        systemDatabase.types[systemType::windowImages].rows = {
+            {{"Wait.png", 2}}, {{"Frame.png", 1}}, {{"Cursor.png", 2}}};
         LoadMessageWindowImage();
         LoadChoiceCursor();
         gameSystem.fontSize = 20;
@@ -85,10 +86,11 @@ protected:
 };
 
 TEST_F(Windows, AMessageLooksRightHalfRevealedAndWhole) {
-    Start(Message("\\space[12]\\c[3]\\r[勇者,ゆうしゃ]\\c[0] found \\i[3] a \\f[32]\\c[1]huge\\f[20]\\c[0] gem, "
-                  "\\E\\cE[1]edged\\N and \\sh+shadowed\\sh-.\n"
-                  "<C>\\font[1]Centred, with \\img[Sheet.png] in it\n"
-                  "<R>\\font[0]\\f+[-6]\\c[2]small and to the right"));
+    Start(
+        Message("\\space[12]\\c[3]\\r[勇者,ゆうしゃ]\\c[0] found \\i[3] a \\f[32]\\c[1]huge\\f[20]\\c[0] gem, "
+                "\\E\\cE[1]edged\\N and \\sh+shadowed\\sh-.\n"
+                "<C>\\font[1]Centred, with \\img[Sheet.png] in it\n"
+                "<R>\\font[0]\\f+[-6]\\c[2]small and to the right"));
     constexpr qz::RECT lowerPart{0, 290, 640, 480};
     Step(12);
     const TestPicture half = Look(lowerPart);
@@ -264,10 +266,12 @@ TEST_F(Windows, WorkWithoutTheirImagesAndWithAnySettings) {
         EXPECT_EQ(Answer(), "0");
         CloseMessageWindow();
 
-        systemDatabase.types[systemType::windowImages].rows = {{{"Gone.png", 0}}, {{"", 0}}, {{"Cursor.png", INT32_MAX}}};
+        systemDatabase.types[systemType::windowImages].rows = {
+            {{"Gone.png", 0}}, {{"", 0}}, {{"Cursor.png", INT32_MAX}}};
         LoadMessageWindowImage();
         LoadChoiceCursor();
-        EXPECT_THAT(TakeErrors(), testing::ElementsAre(testing::HasSubstr("Gone.png"), testing::HasSubstr("vertical split")));
+        EXPECT_THAT(TakeErrors(),
+                    testing::ElementsAre(testing::HasSubstr("Gone.png"), testing::HasSubstr("vertical split")));
     }
 }
 

@@ -1,0 +1,87 @@
+#include <benchmark/benchmark.h>
+
+#include <string>
+#include <vector>
+
+#include "ControlCodes.h"
+#include "Game_Database.h"
+#include "Game_System.h"
+#include "Game_TextObject.h"
+#include "GlyphCache.h"
+#include "QzChar.h"
+#include "QzFont.h"
+#include "QzGraphicsClients.h"
+#include "SoftwareScreen.h"
+
+// A screen of 640 x 480 full of text in four colours, some of it with an edge, all glyphs cached: through the text
+// renderer, and by the library alone, with one call for each stretch of one style.
+namespace {
+
+constexpr int width = 640, height = 480, fontSize = 20;
+
+struct Stretch {
+    const char* text;
+    int colour;
+    bool edge;
+};
+constexpr Stretch line[] = {{"The keeper hands you ", 0, false},
+                            {"古い灯台の鍵", 1, true},
+                            {" and says: ", 2, false},
+                            {"気をつけて行け", 3, false}};
+
+struct TextScreen : SoftwareScreen {
+    TextScreen() : SoftwareScreen(width, height) {
+        qz::SetCharCode(qz::charCode::utf8);
+        qz::InitializeFontSystem();
+        systemDatabase.types.resize(systemType::textColors + 1);
+        systemDatabase.types.back() = {"Text colours",
+                                       {{"Red", 0}, {"Green", 0}, {"Blue", 0}},
+                                       {{{255, 255, 255}}, {{255, 80, 60}}, {{90, 220, 110}}, {{255, 215, 90}}}};
+        gameSystem.fontSize = fontSize;
+        SelectDefaultFont();
+
+        std::string source;
+        for (int y = 0; y < height; y += fontSize) {
+            for (const auto& [characters, colour, edge] : line) {
+                source += "\\c[" + std::to_string(colour) + "]" + (edge ? "\\E" : "\\N") + characters;
+            }
+            source += '\n';
+        }
+        text.instant = true;
+        text.SetText(ExpandControlCodes({}, source));
+        RenderText(text, TextPass::Layout);
+        RenderText(text, TextPass::Draw);
+    }
+
+    Game_TextObject text;
+};
+
+void Renderer(benchmark::State& state) {
+    TextScreen screen;
+    for (auto _ : state) RenderText(screen.text, TextPass::Draw);
+}
+BENCHMARK(Renderer)->Name("TextScreen/ours");
+
+void LibraryAlone(benchmark::State& state) {
+    const TextScreen screen;
+    struct Call {
+        int x;
+        const char* text;
+        uint32_t colour;
+        int font;
+    };
+    std::vector<Call> calls;
+    for (int x = 0; const auto& [characters, colour, edge] : line) {
+        const int font = GetCachedFont(0, fontSize, GetTextThickness(), edge, FontSmoothing::GameSetting);
+        calls.push_back({x, characters, GetPaletteColour(screen.text, colour), font});
+        x += qz::MeasureTextByFont(characters, -1, font);
+    }
+    for (auto _ : state) {
+        for (int y = 0; y < height; y += fontSize) {
+            for (const Call& call : calls) qz::DrawTextByFont(call.x, y, call.text, call.colour, call.font);
+        }
+    }
+}
+BENCHMARK(LibraryAlone)->Name("TextScreen/library");
+
+}  // namespace
