@@ -24,16 +24,8 @@ void HeaderFields(SaveDataStream& stream, Header& header) {
 
 uint32_t ChecksumOf(std::span<const uint8_t> bytes) { return crc32_z(0, bytes.data(), bytes.size()); }
 
-int LayoutVersion(DataFileKind kind) {
-    constexpr int dataFileVersion = 140;
-    return kind == DataFileKind::Save ? SaveDataStream::currentVersion : dataFileVersion;
-}
-
-// Only saves outlive the program that wrote them.
-bool CanRead(DataFileKind kind, int version) {
-    return version == LayoutVersion(kind) ||
-           (kind == DataFileKind::Save && version > 0 && version < LayoutVersion(kind));
-}
+// Saves have versions of their own, and every older one is read.
+int NewestVersion(DataFileKind kind) { return kind == DataFileKind::Save ? SaveDataStream::currentVersion : 1; }
 
 void SetAsideAsBroken(const std::string& name) {
     const bool renamed = RenameGameFile(name, name + ".broken");
@@ -49,7 +41,7 @@ void SetAsideAsBroken(const std::string& name) {
 
 std::optional<FileBytes> PackDataFile(DataFileKind kind, const FileFields& fields) {
     SaveDataStream stream = SaveDataStream::Writer();
-    stream.version = LayoutVersion(kind);
+    stream.version = NewestVersion(kind);
     Header header{productWord, kind};
     HeaderFields(stream, header);
     fields(stream);
@@ -72,7 +64,7 @@ DataFileResult UnpackDataFile(std::span<const uint8_t> file, DataFileKind kind, 
     uint32_t checksum = 0;
     SaveDataStream::Reader(file.last(checksumSize)).Int32(checksum);
     if (checksum != ChecksumOf(content)) return {DataFileState::BadChecksum};
-    if (!CanRead(kind, stream.version)) return {DataFileState::OtherVersion};
+    if (stream.version < 1 || stream.version > NewestVersion(kind)) return {DataFileState::OtherVersion};
 
     fields(stream);
     if (stream.Require(stream.Remaining() == 0)) return {DataFileState::Good};

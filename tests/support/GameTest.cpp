@@ -26,7 +26,7 @@ GameTest::GameTest() {
     qz::SetLogOutputEnabled(false);
     win::testing::SetClock(1000);
     win::testing::AnswerMessageBoxes(win::IDOK);
-    SetErrorHandler([](const ErrorReport& report) { errors.push_back(report.Text()); });
+    KeepErrors();
     uiLanguage = basicGameData.uiLanguage = 1;
     systemDatabase = GameData().system;
     for (const int type : {systemType::bgm, systemType::bgs, systemType::se}) {
@@ -49,6 +49,10 @@ void GameTest::OpenScreen(int width, int height) {
     qz::EnablePaletteGraphs(false);
     qz::SelectDrawTarget(qz::backScreen);
     qz::ClearDrawTarget();
+}
+
+void GameTest::KeepErrors() {
+    SetErrorHandler([](const ErrorReport& report) { errors.push_back(report.Text()); });
 }
 
 std::vector<std::string> GameTest::TakeErrors() {

@@ -19,4 +19,5 @@ protected:
 
     // The texts of all boxes since the last call.
     static std::vector<std::string> TakeErrors();
+    static void KeepErrors();  // again, after somebody else has installed a handler
 };
