@@ -63,8 +63,10 @@ void ProgramTest::AddEvent(int map, int x, int y, StartType start, const Script&
 }
 
 void ProgramTest::WriteGame() {
-    WritePicture("Data/Tiles.png", PaintPicture(8 * tile, tile, [](int x, int) { return x < tile ? 0xFF208020 : 0xFFC0B080; }));
-    WritePicture("Data/Hero.png", PaintPicture(3 * tile, 4 * tile, [](int, int y) { return 0xFFFF0000 + y / tile * 60; }));
+    WritePicture("Data/Tiles.png",
+                 PaintPicture(8 * tile, tile, [](int x, int) { return x < tile ? 0xFF208020 : 0xFFC0B080; }));
+    WritePicture("Data/Hero.png",
+                 PaintPicture(3 * tile, 4 * tile, [](int, int y) { return 0xFFFF0000 + y / tile * 60; }));
     ASSERT_TRUE(WriteGameData(game));
 }
 

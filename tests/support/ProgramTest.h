@@ -10,8 +10,8 @@
 // The whole program, run frame by frame on the set clock, with keys pressed as a player would.
 class ProgramTest : public GameTest {
 protected:
-    // The game has two maps of 20 x 15 tiles, of grass and of sand, a hero, and a common event 0 that puts the hero on the
-    // first map at (5, 5) and sets V(startedVariable).
+    // The game has two maps of 20 x 15 tiles, of grass and of sand, a hero, and a common event 0 that puts the hero on
+    // the first map at (5, 5) and sets V(startedVariable).
     ProgramTest();
     void TearDown() override;
 
