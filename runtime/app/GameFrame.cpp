@@ -46,7 +46,10 @@ void SettleAfterReset() {
 void RunEvents() {
     StartPendingEvent(mainInterpreter);
     RunInterpreter(mainInterpreter);
-    if (ServeLoadRequest()) return SettleAfterReset();
+    if (ServeLoadRequest()) {
+        SettleAfterReset();
+        RunInterpreter(mainInterpreter);  // the rest of the frame in which the game was saved
+    }
     for (ParallelCommonEvent& event : gameMap.parallelCommonEvents) {
         if (GameGoesOn()) RunParallelCommonEvent(event);
     }

@@ -1,0 +1,49 @@
+#include "InputPolling.h"
+
+#include "Game_System.h"
+#include "InputState.h"
+#include "ProgramTest.h"
+#include "QzInput.h"
+
+namespace {
+
+using InputPollingTest = ProgramTest;
+
+TEST_F(InputPollingTest, TheLaterOfTwoDirectionsCounts) {
+    WriteAndStart();
+    const struct {
+        SDL_Scancode key;
+        bool down;
+        int direction8, direction4, repeated;
+    } steps[] = {
+        {SDL_SCANCODE_LEFT, true, 4, 4, 4},  {SDL_SCANCODE_KP_8, true, 7, 8, 8},  {SDL_SCANCODE_Q, true, 7, 8, 0},
+        {SDL_SCANCODE_RIGHT, true, 8, 8, 0}, {SDL_SCANCODE_LEFT, false, 9, 6, 6}, {SDL_SCANCODE_RIGHT, false, 8, 8, 8},
+        {SDL_SCANCODE_KP_8, false, 0, 0, 0},
+    };
+    for (const auto& [key, down, direction8, direction4, repeated] : steps) {
+        SetKey(key, down);
+        ASSERT_TRUE(Frames(1));
+        EXPECT_EQ(std::tuple(inputState.direction8, inputState.direction4, inputState.repeatedDirection),
+                  std::tuple(direction8, direction4, repeated))
+            << key << " " << down;
+    }
+}
+
+TEST_F(InputPollingTest, AConfiguredKeyRepeatsWhileItIsHeld) {
+    WriteAndStart();
+    gameSystem.keyConfig.keyboardCodes = {100 + qz::key::a, INT_MIN, 356};
+    gameSystem.keyRepeatDelay = 4;
+    gameSystem.keyRepeatInterval = 2;
+    SetKey(SDL_SCANCODE_A, true);
+    std::string seen;
+    while (seen.size() < 9 && Frames(1))
+        seen += inputState.confirm.pressed ? 'P' : inputState.confirm.repeated ? 'r' : '-';
+    EXPECT_EQ(seen, "P---r-r-r");
+
+    SetKey(SDL_SCANCODE_A, false);
+    SetKey(SDL_SCANCODE_Z, true);
+    ASSERT_TRUE(Frames(1));
+    EXPECT_FALSE(inputState.confirm.held);
+}
+
+}  // namespace

@@ -1,0 +1,263 @@
+#include "Program.h"
+
+#include <SDL.h>
+#include <gmock/gmock.h>
+
+#include "ArchiveWriter.h"
+#include "DataFile.h"
+#include "DebugWindow.h"
+#include "Game_Map.h"
+#include "Game_Player.h"
+#include "Game_Variables.h"
+#include "IniSettings.h"
+#include "ProgramTest.h"
+#include "QzGraphics.h"
+#include "QzSystem.h"
+#include "QzWindow.h"
+#include "ScreenMetrics.h"
+#include "ScriptFlow.h"
+#include "ScriptVariable.h"
+#include "kernel.h"
+#include "testing.h"
+#include "user.h"
+
+namespace {
+
+using namespace script;
+using namespace std::literals;
+using testing::ElementsAre;
+using testing::HasSubstr;
+namespace fs = std::filesystem;
+
+constexpr uint32_t grass = 0xFF208020;
+
+TEST_F(ProgramTest, PlaysSavesEndsLoadsAndGoesOnAsItWas) {
+    constexpr int ticks = 0, square = 1, rounds = 2, hasSave = 3, pageTicks = 4;
+    game.changeable.types = {{"Bag", {{"Count", 0}}, {{{0}}}}};
+    game.commonEvents.push_back({"Clock", CommonEventTrigger::AlwaysParallel, {}, Script{Add(V(ticks), 1), Wait(7)}});
+    game.commonEvents.push_back({"Square",
+                                 CommonEventTrigger::Called,
+                                 {},
+                                 Script{Repeat(CSelf(0), Add(CSelf(1), CSelf(0))), Return(CSelf(1))}});
+    AddOpening({line::CheckSave{V(hasSave), 3}, If(V(hasSave), Is::Equal, 1, line::Load{3})});
+    AddEvent(1, 0, 0, StartType::Parallel, {Wait(5), Add(V(pageTicks), 1)});
+    AddEvent(0, 7, 5, StartType::ActionKey,
+             {Call("Square", {12}, {}, V(square)), Set(Cdb(0, 0, 0), 9), SetText(S(0), "鍵"), Set(Self(2), 5),
+              line::Transfer{.map = 1, .x = 2, .y = 3}, Wait(12),
+              Repeat(40, {Add(V(rounds), 1), If(V(rounds), Is::Equal, 10, line::Save{3}), Wait(1)}), line::EndGame{}});
+    const auto playToTheEnd = [] {
+        EXPECT_FALSE(Frames(200));
+        const std::tuple state(gameVariables.numbers, gameVariables.strings, gameVariables.eventSelves,
+                               ReadVariable(Cdb(0, 0, 0)), gameMap.mapId, gamePlayer.x, gamePlayer.y);
+        EXPECT_EQ(EndProgram(), 0);
+        return state;
+    };
+
+    WriteAndStart();
+    ASSERT_TRUE(Frames(5) && Hold(SDL_SCANCODE_RIGHT, 40) && Press(SDL_SCANCODE_RETURN));
+    const auto first = playToTheEnd();
+    EXPECT_THAT(std::get<0>(first)[0][square], 144);
+    EXPECT_THAT(std::get<0>(first)[0][rounds], 40);
+    EXPECT_GT(std::get<0>(first)[0][pageTicks], 5);
+
+    ASSERT_TRUE(Start());
+    EXPECT_EQ(playToTheEnd(), first);
+}
+
+TEST_F(ProgramTest, ReturnsToTheTitleWithNothingLeftOfTheGame) {
+    game.changeable.types = {{"Bag", {{"Count", 0}}, {{{1}}}}};
+    AddEvent(0, 5, 6, StartType::ActionKey,
+             {Set(V(0), 1), Set(Cdb(0, 0, 0), 2), line::Transfer{.map = 1, .transition = 1}, Wait(30),
+              line::ReturnToTitle{}});
+    WriteAndStart();
+    ASSERT_TRUE(Frames(5));
+    const int graphs = qz::GetGraphHandleCount();
+    const TestPicture title = TakePicture();
+    for (const ResetReason reason : {ResetReason::Command, ResetReason::Key}) {
+        ASSERT_TRUE(Hold(SDL_SCANCODE_DOWN, 20) && Press(SDL_SCANCODE_Z) && Frames(10));
+        EXPECT_EQ(gameMap.mapId, 1);
+        ASSERT_TRUE(reason == ResetReason::Key ? Press(SDL_SCANCODE_F12) && Frames(5) : Frames(40));
+        EXPECT_EQ(runState.lastReset, reason);
+        EXPECT_EQ(ReadVariable(V(0)), 0);
+        EXPECT_EQ(ReadVariable(Cdb(0, 0, 0)), 1);
+        EXPECT_EQ(qz::GetGraphHandleCount(), graphs);
+        EXPECT_TRUE(TakePicture() == title);
+    }
+}
+
+TEST_F(ProgramTest, SaysWhyADamagedGameDoesNotPlay) {
+    const auto remove = [](const fs::path& file) { fs::remove_all(file); };
+    const auto flipABit = [](const fs::path& file) {
+        std::string bytes = Read(file);
+        bytes[bytes.size() / 2] ^= 1;
+        Write(file, bytes);
+    };
+    const auto makeForeign = [](const fs::path& file) { Write(file, "PK\3\4 something else"s); };
+    // The checksum is right, and the fields end early.
+    const auto cutShort = [](const fs::path& file) {
+        const auto kind = static_cast<DataFileKind>(Read(file)[4]);
+        Write(file, *PackDataFile(kind, [](SaveDataStream& stream) { stream.Skip(2); }));
+    };
+    const struct {
+        const char* file;
+        void (*damage)(const fs::path&);
+        const char* message;
+    } cases[] = {
+        {"Data", remove, "data folder could not be found"},
+        {"Data/BasicData/Game.dat", remove, "Cannot find data file Data/BasicData/Game.dat"},
+        {"Data/BasicData/Game.dat", makeForeign, "could not be read or recognized"},
+        {"Data/BasicData/Game.dat", cutShort, "Data/BasicData/Game.dat (+8)"},
+        {"Data/BasicData/SysDataBase.dat", flipABit, "has been renamed"},
+        {"Data/BasicData/DataBase.project", remove, "Cannot find database file"},
+        {"Data/BasicData/CDataBase.dat", cutShort, "CDataBase.dat (+8) is corrupted"},
+        {"Data/BasicData/CommonEvent.dat", remove, "common event file"},
+        {"Data/BasicData/CommonEvent.dat", cutShort, "is broken"},
+        {"Data/BasicData/TileSetData.dat", cutShort, "Failed to load"},
+        {"Data/Maps/Grass.mps", remove, "Data/Maps/Grass.mps not present"},
+        {"Data/Maps/Grass.mps", makeForeign, "is corrupted"},
+        {"Data/Maps/Grass.mps", flipABit, "has been renamed"},
+    };
+    setenv("LC_ALL", "C", true);
+    for (const auto& [file, damage, message] : cases) {
+        SCOPED_TRACE(file + ": "s + message);
+        WriteGame();
+        damage(file);
+        EXPECT_FALSE(Start() && Frames(3));
+        EXPECT_EQ(EndProgram(), 1);
+        EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr(message)));
+        EXPECT_EQ(fs::remove(file + ".broken"s), damage == flipABit);
+    }
+}
+
+TEST_F(ProgramTest, TellsOfAStartThatFailed) {
+    WriteGame();
+    win::testing::FailCall("CreateWindowExW");
+    EXPECT_FALSE(Start());
+    EXPECT_EQ(EndProgram(), 1);
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("could not be started")));
+    EXPECT_THAT(Read("Game.ini"), HasSubstr("Start=0"));
+
+    Write("Game.ini", "Start=1"s);
+    EXPECT_TRUE(Start());
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("The last start of the game failed")));
+}
+
+TEST_F(ProgramTest, TakesItsWordsAndItsDataFromAnArchive) {
+    const CommandLine line = ParseCommandLine({"what", "Use_Debug_Window", "-f", "Other", "Test_Of_Main", "-f"});
+    ASSERT_EQ(line, (CommandLine{true, true, "Other/"}));
+    AddOpening(line::DebugText{"Here we are"});
+    WriteGame();
+    packer::ArchiveWriter archive;
+    for (const auto& entry : fs::recursive_directory_iterator("Data")) {
+        if (!entry.is_regular_file()) continue;
+        const std::string bytes = Read(entry);
+        archive.Add(fs::relative(entry, "Data"), {bytes.begin(), bytes.end()});
+    }
+    Write("Other.vorn", archive.Write());
+    fs::remove_all("Data");
+
+    ASSERT_TRUE(Start(line) && Frames(5) && Press(SDL_SCANCODE_F3));
+    EXPECT_EQ(TakePicture().At(0, 0), grass);
+    EXPECT_THAT(Read("DebugLog.txt"), HasSubstr("Here we are"));
+    EXPECT_EQ(EndProgram(), 0);
+    EXPECT_THAT(Read("Log.txt"), HasSubstr("Alloc num:0\r\n"));
+}
+
+TEST_F(ProgramTest, ShowsASmallGameDoubled) {
+    game.basic.screenWidth = 320;
+    game.basic.screenHeight = 240;
+    game.basic.frameRate = 30;
+    WriteAndStart();
+    ASSERT_TRUE(Frames(30));
+    EXPECT_EQ(TakePicture().At(639, 479), grass);
+    EXPECT_EQ(ReadVariable(Sys(29)), 1);
+}
+
+TEST_F(ProgramTest, ShowsAnErrorUntilAKeyAndThenGoesOn) {
+    AddOpening({Wait(2), line::Save{0}, Call(77), Set(V(0), 1), Wait(100), Call(78), Set(V(0), 2)});
+    WriteGame();
+    Write("Game_ErrorLog.txt", "of the run before"s);
+    ASSERT_TRUE(Start({}, Errors::InTheBox));
+
+    // No frame runs while a box stands, so the player acts from a timer: a key for the first, the window's button for
+    // the second.
+    static TestPicture box;
+    static bool savedByThen = false;
+    win::SetTimer(qz::GetMainWindowHandle(), 77, 500, [](win::HWND window, win::UINT, uintptr_t, win::DWORD) {
+        if (TakePicture({0, 0, 1, 1}).At(0, 0) == grass) return;
+        if (!box.pixels.empty()) return void(win::PostMessageW(window, win::WM_CLOSE, 0, 0));
+        box = TakePicture({0, 0, 640, 120});
+        savedByThen = fs::exists("Save/SaveData00.sav");
+        SetKey(SDL_SCANCODE_Q, true);
+    });
+    ASSERT_TRUE(Frames(20));
+    EXPECT_TRUE(LooksLike(box, TEST_DATA "/error-box.png", 40, 200));
+    EXPECT_TRUE(savedByThen);
+    EXPECT_EQ(ReadVariable(V(0)), 1);
+    EXPECT_EQ(TakePicture().At(0, 0), grass);
+
+    EXPECT_FALSE(Frames(200));
+    EXPECT_EQ(EndProgram(), 0);
+    const std::string log = Read("Game_ErrorLog.txt");
+    EXPECT_THAT(log, testing::AllOf(HasSubstr("commonEv 77"), HasSubstr("CommonEv 1"), HasSubstr("-----\r\n"),
+                                    HasSubstr("commonEv 78"), Not(HasSubstr("before"))));
+}
+
+TEST_F(ProgramTest, KeepsWhatTheFunctionKeysChoose) {
+    Write("Game.ini", "F12_Reset=0\nClipBoard_Use=1\nSelectedText_to_ClipBoard_F2=1"s);
+    AddOpening(line::Message{"\\c[0]Hello"});
+    WriteAndStart();
+    const auto caption = [] { return SDL_GetWindowTitle(win::testing::NativeWindow(qz::GetMainWindowHandle())); };
+    ASSERT_TRUE(Frames(5));
+    EXPECT_THAT(caption(), testing::StartsWith("Little Game"));
+    for (const SDL_Scancode key : {SDL_SCANCODE_F2, SDL_SCANCODE_F4, SDL_SCANCODE_F5, SDL_SCANCODE_F8, SDL_SCANCODE_F12,
+                                   SDL_SCANCODE_PRINTSCREEN}) {
+        ASSERT_TRUE(Press(key));
+    }
+    ASSERT_TRUE(Frames(130));
+    EXPECT_EQ(qz::GetClipboardText(), u"Hello");
+    EXPECT_EQ(win::testing::ReadWindow(qz::GetMainWindowHandle()).size.cx, 960);
+    EXPECT_THAT(caption(), HasSubstr("ScreenFPS30/InnerFPS60"));
+    EXPECT_EQ(runState.lastReset, ResetReason::None);
+    EXPECT_EQ(ListGameFiles("ScreenShot_*.png").size(), 1u);
+    EndProgram();
+    EXPECT_THAT(Read("Game.ini"),
+                testing::AllOf(HasSubstr("WindowModeFlag=2"), HasSubstr("FrameSkip=1"), HasSubstr("F12_Reset=0")));
+}
+
+TEST_F(ProgramTest, TakesUpEditedDataInTestPlay) {
+    WriteGame();
+    ASSERT_TRUE(Start({.testPlay = true}) && Frames(5) && Hold(SDL_SCANCODE_DOWN, 20) && Frames(20));
+    const int y = gamePlayer.y;
+    game.maps[0] = game.maps[1];
+    WriteGame();
+    ASSERT_TRUE(Press(SDL_SCANCODE_F11) && Frames(2));
+    EXPECT_NE(TakePicture().At(0, 0), grass);
+    EXPECT_EQ(gamePlayer.y, y);
+
+    const TestPicture plain = TakePicture();
+    ASSERT_TRUE(Press(SDL_SCANCODE_F8) && Press(SDL_SCANCODE_F8));
+    EXPECT_FALSE(TakePicture() == plain);
+}
+
+TEST_F(ProgramTest, UpdatesSixtyTimesASecondOnEveryDisplay) {
+    game.basic.screenWidth = game.basic.screenHeight = 32;
+    WriteGame();
+    for (const int frequency : {30, 60, 75, 144}) {
+        for (const int workMilliseconds : {0, 9}) {
+            SCOPED_TRACE(testing::Message() << frequency << " Hz, " << workMilliseconds << " ms");
+            win::testing::SetMonitors({{.area = {0, 0, 1920, 1080}, .frequency = frequency}});
+            ASSERT_TRUE(Start() && Frames(10));
+            const uint64_t start = qz::GetMicrosecondCount();
+            for (int frame = 0; frame < 600; ++frame) {
+                ASSERT_TRUE(Frames(1));
+                win::Sleep(workMilliseconds);
+            }
+            EXPECT_NEAR((qz::GetMicrosecondCount() - start) / 1e6, 10, 0.1);
+            EXPECT_NEAR(runState.drawsPerSecond, std::min(frequency, 60), frequency < 60 ? 10 : 0);
+            EndProgram();
+        }
+    }
+}
+
+}  // namespace

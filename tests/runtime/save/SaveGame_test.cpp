@@ -1,0 +1,133 @@
+#include "SaveGame.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+#include "DataFile.h"
+#include "Game_SaveSnapshot.h"
+#include "Program.h"
+#include "ProgramTest.h"
+#include "ScriptFlow.h"
+#include "ScriptMessage.h"
+#include "ScriptVariable.h"
+#include "testing.h"
+
+namespace {
+
+using namespace script;
+using namespace std::literals;
+using testing::ElementsAre;
+using testing::HasSubstr;
+namespace fs = std::filesystem;
+
+constexpr size_t headerSize = 8, checksumSize = 4;
+
+// A game that was saved on the grass with V(0) = 1, and now stands on the sand with V(0) = 2 and a message open.
+class SaveGameTest : public ProgramTest {
+protected:
+    void SetUp() override {
+        game.basic.screenWidth = game.basic.screenHeight = 96;
+        AddEvent(0, 1, 1, StartType::Parallel, {Wait(3), Add(Self(0), 1)});
+        AddOpening({Set(V(0), 1), line::Save{.file = name}, If(Sys(24), Is::Equal, 1, EndEvent()), Set(V(0), 2),
+                    line::Transfer{.map = 1}, Message("Still here"), Set(V(0), 3)});
+        WriteAndStart();
+        ASSERT_TRUE(Frames(40));
+        saved = Read(name);
+    }
+
+    static FileBytes RunningGame() {
+        Game_SaveSnapshot snapshot;
+        return *PackDataFile(DataFileKind::Save, [&](auto& stream) { WriteSnapshot(stream, snapshot); });
+    }
+
+    // A save with these fields and a checksum that is right.
+    static std::string Sealed(std::string_view fields) {
+        const FileBytes file = *PackDataFile(DataFileKind::Save, [&](SaveDataStream& stream) {
+            for (char byte : fields) stream.Byte(byte);
+        });
+        return {file.begin(), file.end()};
+    }
+    std::string SavedFields() const { return saved.substr(headerSize, saved.size() - headerSize - checksumSize); }
+
+    const std::string name = "Save/Here.sav";
+    std::string saved;
+};
+
+TEST_F(SaveGameTest, ARefusedSaveLeavesTheRunningGameAsItWas) {
+    const std::string fields = SavedFields();
+    const auto changed = [](std::string bytes, size_t at) { return bytes[at] ^= 1, bytes; };
+    const struct {
+        std::string file;
+        const char *message, *ending;
+    } cases[] = {
+        {"", "could not be read", ""},
+        {Read("Data/BasicData/Game.dat"), "could not be read", ""},
+        {changed(saved, saved.size() / 2), "is damaged", ".broken"},
+        {saved.substr(0, saved.size() / 2), "is damaged", ".broken"},
+        {Sealed(fields.substr(0, fields.size() / 2)), "is damaged", ".broken"},
+        {Sealed(fields.substr(0, fields.size() - 1)), "is damaged", ".broken"},
+        {Sealed(fields + "more"), "is damaged", ".broken"},
+        {Sealed(changed(fields, 4)), "different game [Mittle Game]", ".anotherGame"},
+    };
+    const FileBytes before = RunningGame();
+    for (const auto& [file, message, ending] : cases) {
+        SCOPED_TRACE(testing::Message() << file.size() << " bytes, " << message);
+        Write(name, file);
+        EXPECT_FALSE(LoadGame(name));
+        EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr(message)));
+        EXPECT_THAT(ListGameFiles("Save/*"), ElementsAre("Here.sav"s + ending));
+        EXPECT_TRUE(RunningGame() == before);
+        fs::remove(name + ending);
+    }
+
+    Write(name, saved);
+    fs::remove("Data/Maps/Grass.mps");
+    EXPECT_FALSE(LoadGame(name));
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("Grass.mps not present")));
+    EXPECT_EQ(Read(name), saved);
+
+    ASSERT_TRUE(Press(SDL_SCANCODE_RETURN) && Frames(3));
+    EXPECT_EQ(ReadVariable(V(0)), 3);
+}
+
+TEST_F(SaveGameTest, TheOldSaveLoadsWhicheverCallOfASavingFails) {
+    for (const char* call :
+         {"GetDiskFreeSpaceExW", "CreateFileW", "SetFilePointerEx", "WriteFile", "FlushFileBuffers", "MoveFileExW"}) {
+        SCOPED_TRACE(call);
+        WriteVariable(V(0), 5);
+        ASSERT_TRUE(SaveGame(name));
+        win::testing::FailCall(call);
+        WritePendingSaves();
+        EXPECT_THAT(TakeErrors(),
+                    ElementsAre(HasSubstr(call == "GetDiskFreeSpaceExW"sv ? "disk space" : "could not be saved")));
+        RequestLoad(name);
+        ASSERT_TRUE(Frames(1));
+        EXPECT_EQ(ReadVariable(V(0)), 1);
+        EXPECT_EQ(gameMap.mapId, 0);
+    }
+    EXPECT_FALSE(SaveGame("../Outside.sav"));
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("outside of the game folder")));
+}
+
+TEST_F(SaveGameTest, NoValueInASaveHarmsTheProgram) {
+    const std::string whole = SavedFields();
+    const size_t tilesEnd = 3 * 20 * 15 * sizeof(int32_t);
+    const std::string extremes[] = {"\xFF\xFF\xFF\x7F"s, "\0\0\0\x80"s, "\xFF\xFF\xFF\xFF"s,
+                                    "\0\0\0\0"s,         "\x7F"s,       "\x80"s};
+    std::mt19937 random(1);
+    for (int round = 0; round < 600; ++round) {
+        const std::string& extreme = extremes[random() % std::size(extremes)];
+        const size_t at = round < 40 ? round : tilesEnd + random() % (whole.size() - tilesEnd - extreme.size());
+        SCOPED_TRACE(at);
+        Write(name, Sealed(std::string(whole).replace(at, extreme.size(), extreme)));
+        RequestLoad(name);
+        if (!Hold(SDL_SCANCODE_RIGHT, 2)) {
+            EndProgram();
+            ASSERT_TRUE(Start());
+        }
+        TakeErrors();
+    }
+}
+
+}  // namespace
