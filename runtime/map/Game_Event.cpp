@@ -135,6 +135,8 @@ Game_Event::Game_Event(int map, MapEventData data) : Game_Event() {
     if (options & MoveRouteData::StartHalfLeft) horizontalAxis.Shift(*this, -1);
     if (options & MoveRouteData::StartHalfUp) verticalAxis.Shift(*this, -1);
     Game_Event::RefreshPage(0);
+    // The player still has its position on the map that it is leaving.
+    if (trigger == StartType::EventTouch) startRequested = false;
 }
 
 void Game_Event::RefreshPage(int mode) {

@@ -6,21 +6,10 @@
 #include "Game_Player.h"
 #include "Game_System.h"
 #include "Game_Variables.h"
+#include "MapQuestions.h"
 #include "Movement.h"
 
 namespace {
-
-enum class CharacterItem {
-    TileX,
-    TileY,
-    HalfTileX,
-    HalfTileY,
-    Altitude,
-    Shadow,
-    Direction,
-    PixelOffsetX,
-    PixelOffsetY
-};
 
 // The party takes its shadows from the system state in every frame.
 void SetShadow(Game_Character& character, int shadow) {
@@ -42,27 +31,29 @@ void SetPosition(Game_Character& character, const CharacterAxis& axis, int64_t c
     axis.Shift(character, to - character.*axis.grid);
 }
 
-void SetItem(Game_Character& character, CharacterItem item, int32_t value) {
+void SetItem(Game_Character& character, CharacterQuestion item, int32_t value) {
     switch (item) {
-        case CharacterItem::TileX:
+        case CharacterQuestion::TileX:
             return SetPosition(character, horizontalAxis, int64_t{2} * value);
-        case CharacterItem::TileY:
+        case CharacterQuestion::TileY:
             return SetPosition(character, verticalAxis, int64_t{2} * value);
-        case CharacterItem::HalfTileX:
+        case CharacterQuestion::HalfTileX:
             return SetPosition(character, horizontalAxis, value);
-        case CharacterItem::HalfTileY:
+        case CharacterQuestion::HalfTileY:
             return SetPosition(character, verticalAxis, value);
-        case CharacterItem::Altitude:
+        case CharacterQuestion::Altitude:
             return character.SetAltitude(value);
-        case CharacterItem::Shadow:
+        case CharacterQuestion::Shadow:
             return SetShadow(character, value);
-        case CharacterItem::Direction:
+        case CharacterQuestion::Direction:
             if (IsDirection(value)) character.direction = value;
             return;
-        case CharacterItem::PixelOffsetX:
+        case CharacterQuestion::PixelOffsetX:
             return SetPixelOffset(character, horizontalAxis, value);
-        case CharacterItem::PixelOffsetY:
+        case CharacterQuestion::PixelOffsetY:
             return SetPixelOffset(character, verticalAxis, value);
+        default:
+            return;
     }
 }
 
@@ -88,7 +79,7 @@ bool WriteCharacterItem(int32_t characterId, int item, int32_t value) {
     Game_Character* character = FindCharacter(characterId);
     if (!character) return false;
     const int fromX = gamePlayer.realX, fromY = gamePlayer.realY;
-    SetItem(*character, static_cast<CharacterItem>(item), value);
+    SetItem(*character, static_cast<CharacterQuestion>(item), value);
     FollowPlayerWithCamera(fromX, fromY);
     return true;
 }

@@ -112,7 +112,7 @@ struct Game_System {
     std::array<int, followerCount> followerShadows{-1, -1, -1, -1, -1};  // sv87to91: -1 as the player's
     int16_t followerSpacing = 2;                                         // sv37: steps
     bool partySwitch = true;                                             // the followers are shown
-    std::vector<std::string> partyNames;                                 // the party command's graphics
+    std::vector<std::string> partyNames;                                 // only kept
     bool eventsMoveFreely = false;                                       // also while an event runs
     int routesRunWhileMoving = 0;                                        // sv50
     int diagonalSpeedX = 100, diagonalSpeedY = 100;                      // sv129, sv130: percent

@@ -17,10 +17,10 @@ inline Script SetText(int32_t target, std::string text) { return line::StringOpe
 inline Script Append(int32_t target, std::string text) { return line::StringOperation{target, 1, std::move(text)}; }
 
 // The variable IDs of cells of the user, the changeable and the system database.
-constexpr int32_t Cell(int type, int data, int item) { return type * 1'000'000 + data * 100 + item; }
-constexpr int32_t Udb(int type, int data, int item) { return variableId::userDatabase + Cell(type, data, item); }
-constexpr int32_t Cdb(int type, int data, int item) { return variableId::changeableDatabase + Cell(type, data, item); }
-constexpr int32_t Sdb(int type, int data, int item) { return variableId::systemDatabase + Cell(type, data, item); }
+constexpr int32_t CellOffset(int type, int data, int item) { return type * 1'000'000 + data * 100 + item; }
+constexpr int32_t Udb(int type, int data, int item) { return variableId::userDatabase + CellOffset(type, data, item); }
+constexpr int32_t Cdb(int type, int data, int item) { return variableId::changeableDatabase + CellOffset(type, data, item); }
+constexpr int32_t Sdb(int type, int data, int item) { return variableId::systemDatabase + CellOffset(type, data, item); }
 
 // What line::KeyInput gives, besides directions.
 inline constexpr int confirmKey = 10, cancelKey = 11, subKey = 12;
