@@ -19,8 +19,12 @@ inline Script Append(int32_t target, std::string text) { return line::StringOper
 // The variable IDs of cells of the user, the changeable and the system database.
 constexpr int32_t CellOffset(int type, int data, int item) { return type * 1'000'000 + data * 100 + item; }
 constexpr int32_t Udb(int type, int data, int item) { return variableId::userDatabase + CellOffset(type, data, item); }
-constexpr int32_t Cdb(int type, int data, int item) { return variableId::changeableDatabase + CellOffset(type, data, item); }
-constexpr int32_t Sdb(int type, int data, int item) { return variableId::systemDatabase + CellOffset(type, data, item); }
+constexpr int32_t Cdb(int type, int data, int item) {
+    return variableId::changeableDatabase + CellOffset(type, data, item);
+}
+constexpr int32_t Sdb(int type, int data, int item) {
+    return variableId::systemDatabase + CellOffset(type, data, item);
+}
 
 // What line::KeyInput gives, besides directions.
 inline constexpr int confirmKey = 10, cancelKey = 11, subKey = 12;

@@ -17,6 +17,8 @@ inline void PrintTo(const Cell& cell, std::ostream* out) { *out << "(" << cell.x
 // Plays on maps that are drawn in text, without a screen: events run and characters move.
 class MapTest : public GameTest {
 protected:
+    MapTest() { SetupMainInterpreter(mainInterpreter, true); }
+
     // For the next row of a table. The game's settings stay.
     static void StartOver() {
         gameMap = {};
@@ -40,7 +42,7 @@ protected:
     }
 
     // Runs it as the main event, for this map event or none, to its end. Gives the frames that this took.
-    static int Play(const EventCommandList& commands, int eventId = -1) {
+    static int Play(const script::Script& commands, int eventId = -1) {
         constexpr int patience = 10'000;
         mainInterpreter.Start(commands, {gameMap.mapId, eventId});
         int frames = 0;

@@ -1,0 +1,143 @@
+#include <gmock/gmock.h>
+
+#include "BasicGameData.h"
+#include "MapTest.h"
+#include "ScriptVariable.h"
+
+namespace {
+
+using script::Add, script::Go, script::V;
+using testing::ElementsAre;
+using PlayerTest = MapTest;
+
+std::vector<int> FollowersColumns() {
+    std::vector<int> columns;
+    for (const Game_Character& follower : gamePlayer.followers) columns.push_back(follower.x);
+    return columns;
+}
+
+TEST_F(PlayerTest, EventsStartByKeyAndByTouch) {
+    enum Body { Solid, Unseen, Widened };
+    struct Case {
+        const char* what;
+        std::vector<std::string> map;
+        StartType type;
+        Body body;
+        const char* keys;  // "!" confirms
+        int runs;
+    };
+    using enum StartType;
+    const Case cases[] = {
+        {"facing it", {"@1"}, ActionKey, Solid, "6!", 1},
+        {"facing it from below", {"1", "@"}, ActionKey, Solid, "8!", 1},
+        {"looking away", {"@1", ".."}, ActionKey, Solid, "!", 0},
+        {"too far", {"@.1"}, ActionKey, Solid, "6!", 0},
+        {"only bumping", {"@1"}, ActionKey, Solid, "66", 0},
+        {"across a counter", {"@=1"}, ActionKey, Solid, "6!", 1},
+        {"not across a wall", {"@#1"}, ActionKey, Solid, "6!", 0},
+        {"standing on it", {"@1"}, ActionKey, Unseen, "66!", 1},
+        {"facing one that can be walked on", {"@1"}, ActionKey, Unseen, "6!", 0},
+        {"bumping", {"@1"}, PlayerTouch, Solid, "6", 1},
+        {"arriving, once", {"@1."}, PlayerTouch, Unseen, "6600", 1},
+        {"half on it", {"@1."}, PlayerTouch, Unseen, "6", 0},
+        {"within its widening", {"@..1"}, PlayerTouch, Widened, "6666", 1},
+        {"before its widening", {"@..1"}, PlayerTouch, Widened, "666", 0},
+        {"the key doesn't touch", {"@", "1"}, PlayerTouch, Solid, "!", 0},
+        {"bumping into one that touches", {"@1"}, EventTouch, Solid, "6", 1},
+    };
+    for (const Case& row : cases) {
+        StartOver();
+        TextMap map(row.map);
+        EventPage& page = map.Page(1);
+        page.startType = row.type;
+        page.commands = Add(V(0), 1);
+        if (row.body != Solid) page.graphicNumber = -1;
+        if (row.body == Widened) page.widenX = 2;
+        map.Enter();
+        for (const char key : std::string_view(row.keys)) key == '!' ? PressConfirm() : WalkByKeys({&key, 1});
+        StepFrames(5);
+        EXPECT_EQ(ReadVariable(V(0)), row.runs) << row.what;
+    }
+}
+
+TEST_F(PlayerTest, KeysCountOnlyWhenNothingHoldsThePlayer) {
+    const std::pair<void (*)(), Cell> cases[] = {
+        {[] {}, {1, 3}},
+        {[] { inputState.allowed.left = false; }, {2, 3}},
+        {[] { inputState.allowed.down = false; }, {1, 2}},
+        {[] { screenState.windows.windowBusy = true; }, {2, 2}},
+        {[] { screenState.transitionActive = true; }, {1, 3}},
+        {[] { screenState.transitionActive = screenState.twoPhasePending = true; }, {2, 2}},
+        {[] { mainInterpreter.Start(script::Wait(5), {}); }, {2, 2}},
+        {[] {
+             Play(script::StartWalk(playerId, {{Go::Wait, 5}}));
+         },
+         {2, 2}},
+    };
+    for (const auto& [hold, end] : cases) {
+        StartOver();
+        screenState = {};
+        TextMap({"...", ".@.", "..."}).Enter();
+        hold();
+        WalkByKeys("1");
+        EXPECT_EQ(At(gamePlayer), end);
+    }
+}
+
+TEST_F(PlayerTest, FollowersTrailOrKeepInStep) {
+    TextMap(20, 1).Enter();
+    gameSystem.followerSpacing = 1;
+    WalkByKeys("6666");
+    EXPECT_THAT(FollowersColumns(), ElementsAre(3, 2, 1, 0, 0));
+    gamePlayer.followersLockstep = true;
+    WalkByKeys("66");
+    EXPECT_THAT(FollowersColumns(), ElementsAre(5, 4, 3, 2, 2));
+
+    gamePlayer.followersLockstep = false;
+    gamePlayer.RefreshParty();
+    for (int frame = 0; frame < 30; ++frame) {
+        MoveCharacterPixels(gamePlayer, 4, 0);
+        StepFrames();
+    }
+    for (int index = 0; index < followerCount; ++index) {
+        EXPECT_EQ(gamePlayer.realX - gamePlayer.followers[index].realX, (index + 1) * 3 * 4 * quartersPerPixel);
+    }
+    EXPECT_EQ(gamePlayer.trail.size(), 18u);
+}
+
+TEST_F(PlayerTest, TheCameraFollowsFromTheMiddleToTheEdge) {
+    TextMap(24, 15).Enter();
+    WalkByKeys(std::string(19, '6'));
+    EXPECT_EQ(gameMap.displayX, 0);
+    WalkByKeys("66");
+    EXPECT_EQ(gamePlayer.GetScreenX(true), 320);
+    gameSystem.moveSetting = 1;
+    WalkByKeys("6");
+    EXPECT_EQ(gamePlayer.GetScreenX(true), 336);
+    gameSystem.moveSetting = 0;
+    WalkByKeys(std::string(20, '3'));
+    EXPECT_EQ((Cell{gameMap.displayX, gameMap.displayY}), (Cell{4 * 32 * 4, 0}));
+}
+
+TEST_F(PlayerTest, NothingJumpsOnTheScreenAtTheSeamOfALoopingMap) {
+    TextMap map(22, 17);
+    map.looping = 3;
+    map.Enter();
+    const auto screenPosition = [](const Game_Character& c) { return Cell{c.GetScreenX(true), c.GetScreenY(true)}; };
+    const auto expectSteady = [&](auto move) {
+        for (int frame = 0; frame < 800; ++frame) {
+            const Cell before = screenPosition(gamePlayer.followers[4]);
+            move();
+            StepFrames();
+            ASSERT_EQ(screenPosition(gamePlayer), (Cell{320, 256}));
+            const Cell after = screenPosition(gamePlayer.followers[4]);
+            ASSERT_LE(std::abs(after.x - before.x) + std::abs(after.y - before.y), 12);
+            ASSERT_LE(std::abs(gamePlayer.x - 22), 23);
+        }
+    };
+    for (const int direction : {7, 3}) expectSteady([=] { inputState.direction8 = direction; });
+    inputState.direction8 = 0;
+    expectSteady([] { MoveCharacterPixels(gamePlayer, 3, -3); });
+}
+
+}  // namespace
