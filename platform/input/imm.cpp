@@ -123,7 +123,10 @@ BOOL DestroyCaret() {
 }
 
 BOOL WINNLSEnableIME(HWND, BOOL enable) {
-    if (!enable) CancelComposition();
+    if (!enable) {
+        CancelComposition();
+        ime.open = false;
+    }
     return std::exchange(ime.enabled, enable);
 }
 
