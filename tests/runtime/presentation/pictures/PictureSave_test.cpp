@@ -1,0 +1,139 @@
+#include "PictureSave.h"
+
+#include <cstring>
+#include <random>
+
+#include "PictureTest.h"
+#include "SaveDataStream.h"
+
+namespace {
+
+using testing::ElementsAre;
+using Bytes = std::vector<uint8_t>;
+
+class PictureSave : public PictureTest {
+protected:
+    static Bytes Save(int version = SaveDataStream::currentVersion) {
+        auto stream = SaveDataStream::Writer();
+        stream.version = version;
+        WritePictureListSave(stream, pictureList);
+        return stream.TakeBytes();
+    }
+
+    static bool Load(std::span<const uint8_t> bytes, int version = SaveDataStream::currentVersion) {
+        auto stream = SaveDataStream::Reader(bytes);
+        stream.version = version;
+        Game_PictureList list;
+        if (!ReadPictureListSave(stream, list)) return false;
+        RestorePictures(std::move(list));
+        return true;
+    }
+
+    static void ShowEveryKind() {
+        Show(-3,
+             {.source = "four.png", .divX = 2, .anchor = Anchor::Center, .x = 30, .y = 30, .pattern = 2, .angle = 300});
+        Show(1, {.source = "<CUT/X5-15/Y5-15>four.png", .x = 60, .opacity = 128, .blend = 1, .zoomX = 300});
+        Show(2, Shape("four.png", 70, 40, {.tileFrame = true, .x = 100, .color = PictureColor{150, 50, 100}}));
+        Show(3, Shape("<TRI-LEFT>FRAME", 40, 40, {.y = 100}));
+        Show(4, {.operation = Op::ShowCorners,
+                 .source = "four.png",
+                 .corners = {{{100, 100}, {160, 90}, {110, 150}, {150, 170}}}});
+        Show(5, {.operation = Op::ShowString, .source = "Saved", .x = 200, .y = 100});
+        Effect(-3, {Fx::AnimateBackAndForth, 1, 2, 0, 3});
+        Effect(1, {Fx::TurnHue, 90});
+        Effect(1, {Fx::Level, 0, 255, 40, 200});
+        for (const Fx kind : {Fx::Tint, Fx::Shift, Fx::PivotScale, Fx::Blink, Fx::Breathing, Fx::Orbit, Fx::Zoom,
+                              Fx::AngleOffset, Fx::OpacityOffset}) {
+            Effect(4, {kind, 60, 40, 110, 20 + static_cast<int>(kind)});
+        }
+        Update(4);
+    }
+};
+
+TEST_F(PictureSave, LoadedPicturesGoOnAsTheSavedOnesDo) {
+    ShowEveryKind();
+    const Bytes saved = Save();
+    const Game_PictureList snapshot = pictureList;
+    const auto later = [] { return Update(7), Draw(), TakePicture(); };
+    const TestPicture expected = later();
+    const int graphs = Graphs();
+
+    ASSERT_TRUE(Load(saved));
+    EXPECT_EQ(Save(), saved);
+    EXPECT_TRUE(later() == expected);
+    RestorePictures(snapshot);
+    EXPECT_TRUE(later() == expected);
+    EXPECT_EQ(Graphs(), graphs);
+}
+
+TEST_F(PictureSave, TheRecordHasItsLayout) {
+    Show(7,
+         {.source = "red.png", .anchor = Anchor::TopRight, .x = -12, .y = 34, .opacity = 200, .blend = 2, .zoomY = 50});
+    Effect(7, {Fx::Tint, 200, 0, -200, 9});
+    Effect(7, {Fx::Shift, 1, 2, 0, 8});
+    Effect(7, {Fx::Blur, 3, 4, 5, 6});
+    const Bytes bytes = Save();
+    const auto numbers = [&](size_t position, size_t count) {
+        std::vector<int> values(count);
+        std::memcpy(values.data(), bytes.data() + position, 4 * count);
+        return values;
+    };
+    ASSERT_EQ(bytes.size(), 2 + 10 + 10 + 4 * (18 + 18) + 3 + 4 * (8 + 50 + 7 + 7u));
+    EXPECT_EQ(std::string(bytes.begin(), bytes.begin() + 22),
+              std::string("\1\0\7\0\0\0\0\0\3\0\0\0\10\0red.png\0", 22));
+    EXPECT_THAT(numbers(22, 12), ElementsAre(-12, 34, 1, 1, 1, 200, 2, 0, 0, 100, 50, 0));
+    EXPECT_THAT(numbers(22 + 4 * 18, 10), ElementsAre(0xC86400, 0x646464, 9, 9, 1, 2, 0, 0, 8, 8));
+    EXPECT_THAT(numbers(bytes.size() - 4 * 14, 14), ElementsAre(1, 5, 2, 3, 4, 5, 6, 0, -1, 0, 0, 0, 0, 0));
+
+    // The oldest version ends behind the colours.
+    ASSERT_TRUE(Load(std::span(bytes).first(22 + 4 * 18), 104));
+    EXPECT_EQ(Ask(7, Info::Opacity), 200);
+    EXPECT_EQ(FindPicture(7)->effects.Evaluate(), PictureEffectValues{});
+}
+
+TEST_F(PictureSave, WhatHasNoSourceAnyMoreIsLeftOut) {
+    ShowPictures(1, 2, {.source = "red.png"});
+    Show(3, {.source = "<SCREENSHOT>"});
+    Show(4, {.source = "red.png", .delay = 9});
+    Show(5, {.source = "blue.png"});
+    Erase(2);
+    std::filesystem::remove("Data/blue.png");
+    ASSERT_TRUE(Load(Save()));
+    EXPECT_THAT(TakeErrors(), ElementsAre(testing::HasSubstr("blue.png")));
+    EXPECT_THAT(Numbers(), ElementsAre(1, 5));
+    EXPECT_EQ(Drawn(5, 5), red);
+}
+
+TEST_F(PictureSave, MorePicturesThanTheCountHoldsAreReportedAndTheSaveStillLoads) {
+    ShowPictures(1, 33'000, {Op::ShowShape, "<LINE>"});
+    ReportUnsavedPictures();
+    EXPECT_THAT(TakeErrors(), ElementsAre(testing::_, testing::HasSubstr("33000")));
+    ASSERT_TRUE(Load(Save(104), 104));
+    EXPECT_EQ(Numbers().back(), 32'767);
+}
+
+TEST_F(PictureSave, DamagedSavesAreRefusedOrHarmless) {
+    ShowEveryKind();
+    const Bytes saved = Save();
+    for (size_t size = 0; size < saved.size(); size += 7) EXPECT_FALSE(Load(std::span(saved).first(size))) << size;
+    EXPECT_FALSE(Load(Bytes{0xFF, 0xFF}));
+    EXPECT_EQ(Save(), saved);
+
+    std::mt19937 random(1);
+    int loaded = 0;
+    for (int round = 0; round < 300; ++round) {
+        Bytes bytes = saved;
+        for (int damage = 0; damage < 12; ++damage) {
+            const uint32_t value = std::array{0u, 0x7FFFFFFFu, 0x80000000u, 0xFFFFFFFFu}[random() % 4];
+            std::memcpy(&bytes[random() % (bytes.size() - 4)], &value, sizeof value);
+        }
+        loaded += Load(bytes);
+        Update(2);
+        Draw();
+        EXPECT_TRUE(std::ranges::is_sorted(Numbers(), std::less_equal{}));
+    }
+    TakeErrors();
+    EXPECT_GT(loaded, 100);
+}
+
+}  // namespace
