@@ -104,22 +104,9 @@ int GetCachedFont(int slot, int size, int thickness, int edgeSize, FontSmoothing
     return glyphCache.fonts[key] = font;
 }
 
-int GetCharacterWidth(int font, std::string_view character) {
-    const auto measure = [&] {
-        return std::max(qz::MeasureTextByFont(std::string(character).c_str(), std::ssize(character), font), 0);
-    };
-    if (character.size() > sizeof(uint32_t)) return measure();  // no character of Unicode
-    uint32_t bytes = 0;
-    for (const char byte : character) bytes = bytes << 8 | static_cast<uint8_t>(byte);
-    const auto [entry, isNew] = glyphCache.widths.try_emplace(static_cast<uint64_t>(font) << 32 | bytes);
-    if (isNew) entry->second = measure();
-    return entry->second;
-}
-
 void FlushGlyphCache() {
     qz::ResetFonts();
     glyphCache.fonts.clear();
-    glyphCache.widths.clear();
 }
 
 int GetTextThickness() { return gameSystem.fontThickness; }

@@ -1,11 +1,8 @@
 #pragma once
 
 #include <array>
-#include <cstdint>
 #include <map>
 #include <string>
-#include <string_view>
-#include <unordered_map>
 
 // The fonts of the game's texts, each made when it is first needed.
 
@@ -21,8 +18,7 @@ struct Game_GlyphCache {
     FontSmoothing smoothing = FontSmoothing::Plain;  // the game's setting
     int renderScale = 100;                           // at 200, glyphs are made at half the size and drawn doubled
 
-    std::map<std::array<int, 4>, int> fonts;   // by slot, edge size, smoothing and size; also those that failed
-    std::unordered_map<uint64_t, int> widths;  // by font and character
+    std::map<std::array<int, 4>, int> fonts;  // by slot, edge size, smoothing and size; also those that failed
 };
 extern Game_GlyphCache glyphCache;
 
@@ -34,9 +30,6 @@ void SetFontName(int slot, std::string face);
 
 // The handle of a font of slot 0 to 3, with a size in pixels; -1 when none can be made. Any later call may delete it.
 int GetCachedFont(int slot, int size, int thickness, int edgeSize, FontSmoothing smoothing);
-
-// The width in pixels of one character in a cached font.
-int GetCharacterWidth(int font, std::string_view character);
 
 // Deletes every font of the library, also those that others made.
 void FlushGlyphCache();

@@ -139,7 +139,7 @@ void TextPen::BreakLine() {
 int TextPen::Advance(std::string_view character) {
     const int displayUnits = character.size() > 1 ? 2 : 1;
     const int spacing = unit_ * displayUnits * basicGameData.characterSpacing / 4;
-    return GetCharacterWidth(Ink().font, character) - spacing - Pixels(style_.narrowing);
+    return WidthOf(character) - spacing - Pixels(style_.narrowing);
 }
 
 void TextPen::PutCharacter(std::string_view character) {

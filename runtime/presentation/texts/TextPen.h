@@ -56,6 +56,7 @@ private:
 
     const TextCanvas::Ink& Ink();
     const TextCanvas& Canvas();
+    int WidthOf(std::string_view string);
     int Advance(std::string_view character);
     bool DrawCharacter(std::string_view character);
     void DrawString(TextCanvas::Point at, std::string_view string);

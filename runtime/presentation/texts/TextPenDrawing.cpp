@@ -54,6 +54,10 @@ const TextCanvas::Ink& TextPen::Ink() {
     return *ink_;
 }
 
+int TextPen::WidthOf(std::string_view string) {
+    return std::max(qz::MeasureTextByFont(string.data(), static_cast<int>(string.size()), Ink().font), 0);
+}
+
 const TextCanvas& TextPen::Canvas() {
     const int lineWidth = line_ < text_.lines.size() ? text_.lines[line_].pixelWidth : 0;
     const int halves = (text_.widestLinePixels - lineWidth) * style_.alignment;
@@ -88,13 +92,13 @@ void TextPen::DrawRuby(const RubyGroup& group, std::string_view ruby) {
     const int64_t top = y_ + Pixels(Bottom() - group.fontSize) - Pixels(text_.rubySize);
     const int64_t baseWidth = x_ - group.startX;
 
-    const int rubyWidth = qz::MeasureTextByFont(ruby.data(), static_cast<int>(ruby.size()), Ink().font);
+    const int rubyWidth = WidthOf(ruby);
     if (rubyWidth > baseWidth) return DrawString({(group.startX + x_) / 2 - rubyWidth / 2, top}, ruby);
 
     const auto characters = CharactersOf(ruby);
     const int64_t count = std::ssize(characters);
     for (int64_t i = 0; i < count; ++i) {
-        const int64_t spare = baseWidth / count - GetCharacterWidth(Ink().font, characters[i]);
+        const int64_t spare = baseWidth / count - WidthOf(characters[i]);
         DrawString({group.startX + i * baseWidth / count + spare / 2, top}, characters[i]);
     }
 }
