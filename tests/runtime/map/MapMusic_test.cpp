@@ -1,4 +1,4 @@
-#include "../presentation/sound/SoundManagerTest.h"
+#include "SoundManagerTest.h"
 #include "TextMap.h"
 
 namespace {
