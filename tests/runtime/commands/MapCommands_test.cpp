@@ -70,6 +70,19 @@ TEST_F(MapCommandsTest, MembersJoinAndLeaveTheParty) {
     EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("0 or lower"), HasSubstr("7 or higher")));
 }
 
+TEST_F(MapCommandsTest, FollowersAndTheCameraComeAlongUnlessToldNotTo) {
+    TextMap(60, 1).Enter();
+    Play(Script{line::LockCamera{1}, Place(playerId, 30, 0)});
+    EXPECT_EQ(gameMap.displayX, 0);
+    EXPECT_EQ(gamePlayer.followers[0].x, 60);
+    Play(Script{line::LockCamera{0}, Place(playerId, 20, 0), line::ShowFollowers{0}});
+    EXPECT_EQ(gamePlayer.GetScreenX(true), 320);
+    WalkByKeys("6666");
+    EXPECT_EQ(gamePlayer.followers[0].x, 40);
+    Play(line::ShowFollowers{1});
+    EXPECT_EQ(gamePlayer.followers[0].x, 44);
+}
+
 TEST_F(MapCommandsTest, ThisEventIsAnErrorWhereNoneRuns) {
     commonEvents = {{"Vanish", CommonEventTrigger::Called, {}, Script{line::EraseEvent{thisEventId, 0}}}};
     TextMap({"@1"}).Enter();

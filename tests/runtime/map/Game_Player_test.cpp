@@ -60,6 +60,28 @@ TEST_F(PlayerTest, EventsStartByKeyAndByTouch) {
     }
 }
 
+TEST_F(PlayerTest, PixelMovesTouchEventsToo) {
+    TextMap map({"@1.2", "....", "3..."});
+    for (const int id : {1, 2, 3}) {
+        map.Page(id).startType = id == 3 ? StartType::EventTouch : StartType::PlayerTouch;
+        map.Page(id).commands = script::Set(V(0), id);
+    }
+    map.Page(1).graphicNumber = -1;
+    map.Enter();
+    const auto startedBy = [](Game_Character& mover, int x, int y) {
+        WriteVariable(V(0), 0);
+        MoveCharacterPixels(mover, x, y);
+        StepFrames(2);
+        return ReadVariable(V(0));
+    };
+    EXPECT_EQ(startedBy(gamePlayer, 31, 0), 0);
+    EXPECT_EQ(startedBy(gamePlayer, 2, 0), 1);
+    EXPECT_EQ(startedBy(gamePlayer, 2, 0), 0);
+    EXPECT_EQ(startedBy(gamePlayer, 99, 0), 2);
+    EXPECT_EQ(startedBy(Event(3), 64, -20), 0);
+    EXPECT_EQ(startedBy(Event(3), 1, -99), 3);
+}
+
 TEST_F(PlayerTest, KeysCountOnlyWhenNothingHoldsThePlayer) {
     const std::pair<void (*)(), Cell> cases[] = {
         {[] {}, {1, 3}},

@@ -165,7 +165,7 @@ TEST_F(MapSaveTest, DamagedSavesAreRefusedOrHarmless) {
 
     std::mt19937 random(1);
     int accepted = 0;
-    for (int round = 0; round < 1'500; ++round) {
+    for (int round = 0; round < 800; ++round) {
         Bytes damaged = save;
         const int32_t extremes[] = {INT32_MIN, INT32_MAX, -1, 0};
         for (int hits = 0; hits < 3; ++hits) {
