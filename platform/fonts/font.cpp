@@ -91,7 +91,9 @@ FT_GlyphSlot Font::Load(UINT glyph, bool forOneBit) {
     const FT_Face open = face->Open();
     if (!face->hasOutlines) return FT_Load_Glyph(open, glyph, FT_LOAD_DEFAULT) == 0 ? open->glyph : nullptr;
 
-    const FT_Int32 hinted = FT_LOAD_NO_BITMAP | (forOneBit ? FT_LOAD_TARGET_MONO : FT_LOAD_TARGET_LIGHT);
+    // Faces that imitate pixels have no hints and must not be given any.
+    const FT_Int32 hinted =
+        FT_LOAD_NO_BITMAP | (forOneBit ? FT_LOAD_TARGET_MONO | FT_LOAD_NO_AUTOHINT : FT_LOAD_TARGET_LIGHT);
     const bool loaded = (em_ <= largestHintedEm && FT_Load_Glyph(open, glyph, hinted) == 0) ||
                         FT_Load_Glyph(open, glyph, FT_LOAD_NO_BITMAP | FT_LOAD_NO_HINTING) == 0;
     if (!loaded || open->glyph->format != FT_GLYPH_FORMAT_OUTLINE) return nullptr;

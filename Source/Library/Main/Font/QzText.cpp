@@ -11,11 +11,9 @@ namespace qz {
 
 namespace {
 
-constexpr uint32_t white = 0xFFFFFF;
-
 uint32_t Brightened(uint32_t color) {
     const uint32_t bright = drawState.brightColor;
-    if (bright == white) return color;
+    if (bright == fullBrightness) return color;
     int red, green, blue;
     UnpackScreenColor(color, red, green, blue);
     return PackScreenColor(red * (bright >> 16) / 255, green * (bright >> 8 & 0xFF) / 255,

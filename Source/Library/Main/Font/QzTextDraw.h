@@ -6,6 +6,8 @@
 // The two ways of glyphs to the draw target. The colours hold the brightness of the draw state already.
 namespace qz {
 
+inline constexpr uint32_t fullBrightness = 0xFFFFFF;
+
 // Only glyphs that are drawn as graphs obey it.
 enum class TextDrawPart { EdgeAndBody, Body, Edge };
 extern TextDrawPart textDrawPart;

@@ -1,7 +1,5 @@
 #include "QzTextLayout.h"
 
-#include <utility>
-
 #include "QzChar.h"
 #include "QzCodePage.h"
 #include "QzRect.h"
@@ -62,11 +60,7 @@ TextBounds FindTextBounds(FontHandle& font, TextCharacters text, bool vertical) 
     const TextPlacement place{.vertical = vertical};
     TextBounds bounds;
     const TextExtent extent = LayoutFontText(font, text, place, [&](const PlacedCharacter& placed) {
-        if (!placed.HasInk()) return;
-        RECT ink = InkOf(placed, place);
-        const RECT before = std::exchange(bounds.all, UniteRects(bounds.all, ink));
-        ClipRectToBounds(ink, before);
-        bounds.overlaps |= !IsEmptyRect(ink);
+        if (placed.HasInk()) bounds.all = UniteRects(bounds.all, InkOf(placed, place));
     });
     const auto [width, height] = extent.Size(vertical);
     const int left = vertical ? LineHeightOf(font) - width : 0;

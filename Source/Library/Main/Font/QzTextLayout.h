@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 #include <vector>
 
@@ -29,7 +30,10 @@ struct TextPlacement {
 // Toward zero, and near enough that sums of a few such can't overflow.
 inline int WholePixels(double value) {
     constexpr double farthest = 1 << 28;
-    return value == value ? static_cast<int>(std::clamp(value, -farthest, farthest)) : 0;
+    if (std::abs(value) <= farthest) [[likely]] {
+        return static_cast<int>(value);
+    }
+    return static_cast<int>(value < 0 ? -farthest : farthest);
 }
 
 struct PointD {
@@ -109,19 +113,21 @@ inline TextExtent MeasureFontText(FontHandle& font, TextCharacters text, const T
 // The pixels that a glyph covers in unscaled text.
 inline RECT InkOf(const PlacedCharacter& placed, const TextPlacement& place) {
     const FontCacheGlyph& glyph = *placed.glyph;
-    const PointD base = placed.Base(place);
-    const int x = WholePixels(base.x), y = WholePixels(base.y);
-    const int along = WholePixels(placed.pen) + glyph.x, across = WholePixels(placed.line) + glyph.y;
-    if (!place.vertical) return {x + along, y + across, x + along + glyph.width, y + across + glyph.height};
-    const int right = x + placed.font->height - across;
+    const int x = WholePixels(place.x), y = WholePixels(place.y);
+    const int along = WholePixels(placed.pen) + glyph.x + placed.offset.x;
+    const int across = WholePixels(placed.line) + glyph.y, shift = placed.offset.y - placed.font->baseLineShift / 2;
+    if (!place.vertical) {
+        const int top = y + shift + across;
+        return {x + along, top, x + along + glyph.width, top + glyph.height};
+    }
+    const int right = x + shift + placed.font->height - across;
     return {right - glyph.height, y + along, right, y + along + glyph.width};
 }
 
 // Unscaled text, from its position.
 struct TextBounds {
-    RECT lines;             // as it is measured
-    RECT all;               // with the ink that reaches beyond that
-    bool overlaps = false;  // some glyphs may share pixels
+    RECT lines;  // as it is measured
+    RECT all;    // with the ink that reaches beyond that
 };
 TextBounds FindTextBounds(FontHandle& font, TextCharacters text, bool vertical);
 

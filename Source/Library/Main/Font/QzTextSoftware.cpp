@@ -1,18 +1,17 @@
 #include <cmath>
 
+#include "QzColorFormat.h"
 #include "QzGraphicsTypes.h"
 #include "QzMath.h"
 #include "QzMemImgSpan.h"
 #include "QzRect.h"
 #include "QzTextDraw.h"
 
-// Text by the software renderer. It is written into a work image, which is then copied like any graph. Plain text whose
-// glyphs stand apart takes a shorter way to the same pixels: the picture of each glyph is copied.
+// Text by the software renderer. It is written into a work image, which is then copied like any graph. Plain text
+// mostly takes a shorter way: the picture of each glyph is copied.
 namespace qz {
 
 namespace {
-
-constexpr uint32_t white = 0xFFFFFF;
 
 // Of scaled text only so many pixels across and down are drawn, however small they come out.
 constexpr int longestDrawnSide = 16384;
@@ -84,9 +83,10 @@ private:
 MemImg RenderTextToWorkImage(FontHandle& font, TextCharacters text, bool vertical, TextColors colors,
                              const RECT& part) {
     const MemImg& work = IsSmooth(font.Type()) ? softwareScreens.workWithAlpha : softwareScreens.work;
+    const uint32_t colorBits = ~work.base->format->unused.mask;
     uint32_t& key = work.base->transparentColor;
     const auto isTextColor = [&](uint32_t color) {
-        return color == (colors.body & white) || color == (colors.edge & white);
+        return color == (colors.body & colorBits) || color == (colors.edge & colorBits);
     };
     for (key = 0; !work.base->hasAlpha && isTextColor(key);) ++key;
 
@@ -118,8 +118,9 @@ void CopyPart(const MemImg& view, const RECT& part, const TextPlacement& place, 
 }
 
 // Text that is larger than the work images goes through them in parts, and only as far as it can be seen.
-void DrawThroughWorkImage(FontHandle& font, TextCharacters text, const TextPlacement& place, TextColors colors,
-                          const TextBounds& bounds) {
+void DrawThroughWorkImage(FontHandle& font, TextCharacters text, const TextPlacement& place, TextColors colors) {
+    if (place.scaleX == 0 || place.scaleY == 0) return;
+    const TextBounds bounds = FindTextBounds(font, text, place.vertical);
     const TextTransform transform(place, bounds.lines);
     const int width = softwareScreens.work.width, height = softwareScreens.work.height;
     RECT drawn = bounds.all;
@@ -133,21 +134,20 @@ void DrawThroughWorkImage(FontHandle& font, TextCharacters text, const TextPlace
     }
 }
 
-void Draw(FontHandle& font, TextCharacters text, const TextPlacement& place, TextColors colors) {
-    const bool plain = !place.vertical && !place.rotated && place.scaleX == 1 && place.scaleY == 1;
-    if (plain && text.size() == 1) return CopyGlyphPictures(font, text, place, colors);
-    const TextBounds bounds = FindTextBounds(font, text, place.vertical);
-    if (plain && !bounds.overlaps) return CopyGlyphPictures(font, text, place, colors);
-    if (place.scaleX != 0 && place.scaleY != 0) DrawThroughWorkImage(font, text, place, colors, bounds);
+// Where glyphs overlap, text that isn't opaque must meet the target only once.
+bool CanCopyGlyphByGlyph(TextCharacters text, const TextPlacement& place) {
+    if (place.vertical || place.rotated || place.scaleX != 1 || place.scaleY != 1) return false;
+    return text.size() == 1 || drawState.blendMode == BlendMode::None ||
+           (drawState.blendMode == BlendMode::Alpha && drawState.blendParameter == 255);
 }
 
 }  // namespace
 
 void DrawGlyphsInSoftware(FontHandle& font, TextCharacters text, const TextPlacement& place, TextColors colors) {
     if (!softwareScreens.workWithAlpha.base) return;
-    const bool brightened = drawState.brightColor != white;
-    if (brightened) MemImgSetBright(white);
-    Draw(font, text, place, colors);
+    const bool brightened = drawState.brightColor != fullBrightness;
+    if (brightened) MemImgSetBright(fullBrightness);
+    (CanCopyGlyphByGlyph(text, place) ? CopyGlyphPictures : DrawThroughWorkImage)(font, text, place, colors);
     if (brightened) MemImgSetBright(drawState.brightColor);
 }
 

@@ -1,0 +1,182 @@
+#include "FontFile.h"
+#include "FontTest.h"
+#include "QzGlyphCache.h"
+#include "fonts.h"
+#include "testing.h"
+
+// Fonts of the system, and of a game's own files.
+namespace {
+
+using namespace qz;
+using testing::Contains;
+using testing::Not;
+
+class SystemFontTest : public FontTest {
+protected:
+    SystemFontTest() { Start(); }
+
+    static int Add(const std::string& bytes) {
+        Write("Data/Own.ttf", bytes);
+        return win::AddFontResourceExW(u"data\\own.TTF", win::FR_PRIVATE, nullptr);
+    }
+    static bool Remove() { return win::RemoveFontResourceExW(u"Data\\Own.ttf", win::FR_PRIVATE, nullptr); }
+    static int Create(const char* name, int type = 0, int size = 16) {
+        return CreateFontToHandle(name, size, 4, type, charSet::utf8);
+    }
+
+    FontFile file{
+        .boxes = {{'A', 1, 9, 4, 11, 6}, {'V', 0, 10, 2, 12, 5}, {U'あ', 0, 0, 9, 9, 11}, {U'𠮷', 0, 0, 3, 3, 7}},
+        .kerning = {{2, 1, 3}, {1, 2, -2}}};
+};
+
+TEST_F(SystemFontTest, AGamesFileIsFoundByTheNamesOfItsFace) {
+    EXPECT_FALSE(CheckFontNameInstalled("Boxes"));
+    ASSERT_EQ(Add(file.Bytes()), 1);
+    EXPECT_TRUE(CheckFontNameInstalled("boxes", charSet::utf8));
+    EXPECT_TRUE(CheckFontNameInstalled("四角", charSet::shiftJis));
+    EXPECT_FALSE(CheckFontNameInstalled("Boxes", charSet::uhc));
+    EXPECT_THAT(EnumFontName({.japaneseOnly = true}), Contains("Boxes").Times(1));
+
+    const int font = Create("四角");
+    EXPECT_TRUE(Remove());
+    EXPECT_FALSE(Remove());
+    EXPECT_FALSE(CheckFontNameInstalled("Boxes"));
+    DrawTextByFont(0, 0, "AV", white, font);
+    EXPECT_EQ(TakeScreen(7, 4), (Rows{"....##.", ".#####.", ".###...", "......."})) << "a font outlives its file";
+    EXPECT_EQ(MeasureTextByFont("VA𠮷あ\U000E0100", -1, font), 5 + 3 + 6 + 7 + 11);
+    EXPECT_EQ(MeasureTextByFont("鍵", -1, font), 16) << "borrowed from another face";
+}
+
+TEST_F(SystemFontTest, EveryTypeShowsAGlyphInTheSamePlace) {
+    Add(file.Bytes());
+    for (const int type : {2, 18, 34, 50}) {
+        const int font = Create("Boxes", type);
+        EXPECT_EQ(MeasureTextByFont("VA", -1, font), 14) << type;
+        EXPECT_EQ(Record(font).height, 18);
+        DrawTextByFont(0, 0, "A", white, font);
+        EXPECT_EQ(TakeScreen(5, 4), (Rows{".....", ".+++.", ".+++.", "....."})) << type;
+    }
+}
+
+TEST_F(SystemFontTest, TheSizeIsThatOfTheEmSquare) {
+    file.ascent = 15;
+    file.descent = 5;
+    Add(file.Bytes());
+    const auto measures = [](int font) {
+        const FontHandle& record = Record(font);
+        return std::tuple(MeasureTextByFont("あ", -1, font), record.height, record.baseLineShift, record.widestGlyph);
+    };
+    EXPECT_EQ(measures(Create("Boxes", 0, 80)), std::tuple(55, 102, 20, 84));
+    EXPECT_EQ(measures(CreateFontToHandleW({.keepHeight = true}, {u"Boxes", 80, 4})), std::tuple(44, 82, 0, 68));
+    // Bold and italic are imitated.
+    EXPECT_EQ(measures(CreateFontToHandle("Boxes", 80, 6, 0, 0, 0, true)), std::tuple(58, 102, 20, 113));
+}
+
+TEST_F(SystemFontTest, AFileThatLiesAboutItsGlyphsHarmsNothing) {
+    file.boxes = {{'A', -9000, -9000, 9000, 9000, 30000}, {'V', 0, 10, 2, 12, 5}};
+    for (const auto& [ascent, widest] : {std::pair(12, 1), {1, 0}, {0, 16}, {30000, 30000}}) {
+        file.ascent = ascent;
+        file.widest = widest;
+        ASSERT_EQ(Add(file.Bytes()), 1);
+        for (const int type : {0, 3, 35}) {
+            const int font = Create("Boxes", type);
+            DrawTextByFont(0, 0, "V", white, font, red);
+            const Rows before = TakeScreen(32, 32);
+            // The large glyph takes the cell before that of the small one.
+            Record(font).cache.nextSlot = Record(font).cache.slots.size() - 1;
+            EXPECT_EQ(DrawTextByFont(40, 40, "A", white, font, red), 0);
+            ClearDrawTarget();
+            DrawTextByFont(0, 0, "V", white, font, red);
+            EXPECT_EQ(TakeScreen(32, 32), before);
+            DeleteGraphHandle(font);
+        }
+        Remove();
+    }
+}
+
+TEST_F(SystemFontTest, ADamagedFileHarmsNothing) {
+    const std::string bytes = file.Bytes();
+    EXPECT_EQ(Add("no font"), 0);
+    int accepted = 0;
+    for (size_t i = 0; i < bytes.size(); i += 5) {
+        for (const std::string& damaged : {bytes.substr(0, i), std::string(bytes).replace(i, 1, 1, '\xF7')}) {
+            accepted += Add(damaged);
+            const int font = Create("Boxes", i % 2 ? 0 : 19);
+            ASSERT_EQ(DrawTextByFont(0, 0, "AV𠮷", white, font), 0) << i;
+            DeleteGraphHandle(font);
+            Remove();
+        }
+    }
+    EXPECT_GT(accepted, 60);
+}
+
+TEST_F(SystemFontTest, AFaceWithoutOutlinesIsDrawnWithoutSmoothing) {
+    ASSERT_EQ(Add("STARTFONT 2.1\nFONT dots\nSIZE 4 72 72\nFONTBOUNDINGBOX 4 4 0 -1\nSTARTPROPERTIES 6\n"
+                  "FAMILY_NAME \"Dots\"\nPIXEL_SIZE 4\nFONT_ASCENT 3\nFONT_DESCENT 1\nCHARSET_REGISTRY \"ISO10646\"\n"
+                  "CHARSET_ENCODING \"1\"\nENDPROPERTIES\nCHARS 2\n"
+                  "STARTCHAR A\nENCODING 65\nSWIDTH 1 0\nDWIDTH 4 0\nBBX 3 2 0 0\nBITMAP\n40\nA0\nENDCHAR\n"
+                  "STARTCHAR B\nENCODING 66\nSWIDTH 1 0\nDWIDTH 2 0\nBBX 1 1 0 2\nBITMAP\n80\nENDCHAR\nENDFONT\n"),
+              1);
+    const int font = Create("Dots", 34);
+    EXPECT_EQ(Record(font).Type(), 0);
+    EXPECT_EQ(Record(Create("Dots", 3)).Type(), 1);
+    DrawTextByFont(0, 0, "ABA", white, font);
+    EXPECT_EQ(TakeScreen(9, 4), (Rows{"....#....", ".#.....#.", "#.#...#.#", "........."}));
+    win::testing::FailCall("CreateDIBSection");
+    EXPECT_EQ(Create("Dots"), -1);
+}
+
+TEST_F(SystemFontTest, TheJapaneseFacesOfGamesAreThere) {
+    for (const char* name : {"MS Gothic", "ＭＳ ゴシック", "Meiryo", "Yu Gothic UI"}) {
+        EXPECT_TRUE(CheckFontNameInstalled(name, charSet::shiftJis)) << name;
+    }
+    EXPECT_EQ(MeasureTextByFont("iWあ　", -1, Create("MS Gothic")), 48);
+    EXPECT_LT(MeasureTextByFont("i", -1, Create("Meiryo")), 8);
+    EXPECT_EQ(MeasureTextByFont("あ", -1, Create("Nowhere", 34)), 16);
+    EXPECT_THAT(EnumFontName(), Not(Contains("Nowhere")));
+    EXPECT_EQ(EnumFontName({.maximum = 3}).size(), 3);
+}
+
+TEST_F(SystemFontTest, AVariationSelectorChoosesAnotherGlyph) {
+    const int font = Create("MS Gothic", 0, 24);
+    DrawTextByFont(0, 0, "葛\U000E0100", white, font);
+    const Rows first = TakeScreen(48, 24);
+    DrawTextByFont(0, 0, "葛\U000E0101", white, font);
+    EXPECT_NE(TakeScreen(48, 24), first);
+    EXPECT_EQ(Record(font).cache.farList.size(), 2);
+}
+
+TEST_F(SystemFontTest, ACharacterThatItLacksGoesToASubstitute) {
+    Add(file.Bytes());
+    const int font = Create("Boxes");
+    Record(font).substitutes = {{SmallFont().Create()}};
+    EXPECT_EQ(MeasureTextByFont("AL", -1, font), 10);
+}
+
+TEST_F(SystemFontTest, SaysWhichCallOfTheSystemFailed) {
+    const struct {
+        const char* function;
+        int call, times;
+        const char *name, *text, *message;  // without a text the font can't be made
+    } cases[] = {
+        {"CreateFontW", 1, 3, "Meiryo", nullptr, "指定のフォントの作成に失敗しました\n"},
+        {"CreateFontW", 1, 3, "", nullptr, "フォントの作成に失敗しました\n"},
+        {"CreateCompatibleDC", 1, 1, "", nullptr, "デバイスコンテキストの取得に失敗しました\n"},
+        {"CreateCompatibleDC", 2, 1, "", "a", "テキストキャッシュサーフェスのデバイスコンテキストの取得に失敗しました"},
+        {"GetGlyphOutlineW", 3, 1, "", "a", "Win32API GetGlyphOutline が失敗しました\n"},
+        {"GetCharacterPlacementW", 1, 1, "", "𠮷", "Win32API GetCharacterPlacement が失敗しました\n"},
+        {"ScriptShape", 1, 1, "", "葛\U000E0100",
+         "Win32API ScriptShape による異体字のグリフインデックスの取得に失敗しました\n"},
+    };
+    for (const auto& c : cases) {
+        win::testing::FailCall(c.function, c.call, c.times);
+        const int font = Create(c.name);
+        EXPECT_EQ(MeasureTextByFont(c.text, -1, font), c.text ? 0 : -1) << c.message;
+        EXPECT_THAT(TakeLog(), testing::EndsWith(c.message));
+        EXPECT_EQ(MeasureTextByFont(c.text, -1, font) > 0, c.text != nullptr) << "the next try";
+    }
+    win::testing::FailCall("CreateFontW", 1, 2);
+    EXPECT_GT(Create(""), 0);
+}
+
+}  // namespace

@@ -1,0 +1,72 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+// A TrueType file whose glyphs are boxes. Its em square is 16 units, so at size 16 a unit is a pixel.
+struct FontFile {
+    struct Box {
+        char32_t code;
+        int left, bottom, right, top;  // from the pen on the base line, upward
+        int advance;
+    };
+    struct Pair {
+        int first, second;  // numbers of boxes, from 1
+        int amount;
+    };
+
+    std::u16string name = u"Boxes", japaneseName = u"四角";
+    int ascent = 12, descent = 4, widest = 16;
+    std::vector<Box> boxes;  // by rising code
+    std::vector<Pair> kerning;
+
+    std::string Bytes() const {
+        const int glyphs = static_cast<int>(boxes.size()) + 1, pairs = static_cast<int>(kerning.size());
+        std::string outlines, places = Words({0, 0}), advances = Words({8, 0}), groups, kern;
+        for (int number = 1; const auto& [code, left, bottom, right, top, advance] : boxes) {
+            const int width = right - left, height = top - bottom;
+            outlines += Words({1, left, bottom, right, top, 3, 0, 0x0101, 0x0101}) + Words({left, 0, width, 0}) +
+                        Words({bottom, height, 0, -height});
+            places += Words({static_cast<int>(outlines.size() / 2)});
+            advances += Words({advance, left});
+            groups += Long(code) + Long(code) + Long(number++);
+        }
+        for (const Pair& pair : kerning) kern += Words({pair.first, pair.second, pair.amount});
+        const int nameBytes = 2 * name.size(), japaneseBytes = 2 * japaneseName.size();
+        const std::pair<const char*, std::string> tables[] = {
+            {"OS/2", Zeros(37) + Words({ascent, descent})},
+            {"cmap",
+             Words({0, 1, 3, 10, 0, 12, 12, 0}) + Long(16 + groups.size()) + Long(0) + Long(boxes.size()) + groups},
+            {"glyf", outlines},
+            {"head", Words({1, 0, 0, 0, 0, 0, 0x5F0F, 0x3CF5, 0, 16}) + Zeros(17)},
+            {"hhea", Words({1, 0, ascent, -descent, 0, widest}) + Zeros(11) + Words({glyphs})},
+            {"hmtx", advances},
+            {"kern", Words({0, 1, 0, 14 + 6 * pairs, 1, pairs, 0, 0, 0}) + kern},
+            {"loca", places},
+            {"maxp", Words({1, 0, glyphs, 4, 1}) + Zeros(11)},
+            {"name", Words({0, 2, 30, 3, 1, 0x409, 1, nameBytes, 0, 3, 1, 0x411, 1, japaneseBytes, nameBytes}) +
+                         Text(name) + Text(japaneseName)},
+        };
+        std::string directory = Words({1, 0, std::size(tables), 0, 0, 0}), contents;
+        for (const auto& [tag, table] : tables) {
+            directory += tag + Long(0) + Long(12 + 16 * std::size(tables) + contents.size()) + Long(table.size());
+            contents += table + std::string(table.size() % 4, '\0');
+        }
+        return directory + contents;
+    }
+
+private:
+    static std::string Words(std::initializer_list<int> words) {
+        std::string bytes;
+        for (const int word : words) bytes += {static_cast<char>(word >> 8), static_cast<char>(word)};
+        return bytes;
+    }
+    static std::string Long(size_t value) { return Words({static_cast<int>(value >> 16), static_cast<int>(value)}); }
+    static std::string Zeros(int words) { return std::string(2 * words, '\0'); }
+    static std::string Text(const std::u16string& text) {
+        std::string bytes;
+        for (const char16_t unit : text) bytes += Words({unit});
+        return bytes;
+    }
+};
