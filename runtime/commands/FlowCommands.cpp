@@ -2,7 +2,6 @@
 
 #include "BuiltinText.h"
 #include "Commands.h"
-#include "Condition.h"
 #include "DebugWindow.h"
 #include "PictureWatch.h"
 #include "Strings.h"
@@ -52,20 +51,13 @@ void ExecDebugTextCommand(Game_Interpreter&, const DebugTextArguments& debug) {
     if (IsDebugWindowOpen()) AddDebugText(ExpandName(debug.text));
 }
 
-void ExecIfCommand(Game_Interpreter& interpreter, const IfArguments& test) {
-    const bool known = static_cast<uint32_t>(test.comparison) <= static_cast<uint32_t>(Comparison::HasBits);
-    if (known && Holds(test.left, static_cast<Comparison>(test.comparison), test.right)) return;
-    GoBehindPartner(interpreter, test.command);
-}
-
 void ExecIfStringCommand(Game_Interpreter& interpreter, const IfStringArguments& test) {
     const std::string left = ExpandName(test.left), right = ExpandName(test.right);
     if (!Holds(left, static_cast<StringComparison>(test.comparison), right)) GoBehindPartner(interpreter, test.command);
 }
 
-// Only reached from the end of the first branch: a condition that fails goes behind it.
 void ExecElseCommand(Game_Interpreter& interpreter, const ElseArguments& otherwise) {
-    GoBehindPartner(interpreter, otherwise.command);
+    interpreter.position.line = otherwise.command.goesTo;
 }
 
 void ExecEndIfCommand(Game_Interpreter&, const EndIfArguments&) {}
@@ -85,7 +77,8 @@ void ExecRepeatCommand(Game_Interpreter& interpreter, const RepeatArguments& rep
 }
 
 void ExecEndLoopCommand(Game_Interpreter& interpreter, const EndLoopArguments& end) {
-    if (interpreter.commands[end.command.partner].code == EventCommandCode::Repeat) {
+    const bool counted = end.command.goesTo < 0;
+    if (counted) {
         int32_t& roundsLeft = interpreter.branchState[end.command.indent];
         if (roundsLeft <= 1) return;
         --roundsLeft;
@@ -94,19 +87,19 @@ void ExecEndLoopCommand(Game_Interpreter& interpreter, const EndLoopArguments& e
 }
 
 void ExecBreakCommand(Game_Interpreter& interpreter, const BreakArguments& leave) {
-    GoBehindPartner(interpreter, interpreter.commands[leave.command.partner]);
+    interpreter.position.line = leave.command.goesTo;
 }
 
 void ExecContinueCommand(Game_Interpreter& interpreter, const ContinueArguments& next) {
-    interpreter.position.line = interpreter.commands[next.command.partner].partner;
+    interpreter.position.line = next.command.goesTo;
 }
 
 void ExecLabelCommand(Game_Interpreter&, const LabelArguments&) {}
 
 void ExecJumpCommand(Game_Interpreter& interpreter, const JumpArguments& jump) {
-    const int known = jump.command.partner;
+    const int known = jump.command.goesTo;
     const int label = known >= 0 ? known : interpreter.commands.FindLabel(ExpandName(jump.label));
-    if (label >= 0) interpreter.position.line = label + 1;
+    if (label >= 0) interpreter.position.line = label;
 }
 
 void ExecWaitCommand(Game_Interpreter& interpreter, const WaitArguments& wait) { interpreter.WaitFrames(wait.frames); }

@@ -116,6 +116,30 @@ void MatchLabels(std::vector<EventCommand>& lines) {
     }
 }
 
+int32_t FixedSuccessor(const std::vector<EventCommand>& lines, int line) {
+    using enum EventCommandCode;
+    const int32_t partner = lines[line].partner;
+    switch (lines[line].code) {
+        case EndIf:
+        case EndChoice:
+        case Loop:
+        case Label:
+            return line + 1;
+        case Else:  // only reached from the end of the first branch: a condition that fails goes behind it
+            return partner + 1;
+        case EndLoop:
+            return lines[partner].code == Loop ? partner + 1 : -1;
+        case Break:
+            return lines[partner].partner + 1;
+        case Continue:
+            return lines[partner].partner;
+        case Jump:
+            return partner;
+        default:
+            return -1;
+    }
+}
+
 void LineFields(SaveDataStream& stream, EventCommand& command) {
     stream.Int32(command.code);
     stream.Byte(command.indent);
@@ -131,6 +155,7 @@ void LineFields(SaveDataStream& stream, EventCommand& command) {
 std::optional<EventCommandList> EventCommandList::Decode(std::vector<EventCommand> lines) {
     if (!std::ranges::all_of(lines, FitsLayout) || !BlockMatcher(lines).MatchAll()) return std::nullopt;
     MatchLabels(lines);
+    for (int line = 0; line < std::ssize(lines); ++line) lines[line].goesTo = FixedSuccessor(lines, line);
     EventCommandList list;
     list.owner_ = std::make_shared<const std::vector<EventCommand>>(std::move(lines));
     list.lines_ = *list.owner_;

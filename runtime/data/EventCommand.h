@@ -27,9 +27,10 @@ struct EventCommand {
 
     // Worked out by the list that holds the line.
     uint16_t row = 0;  // of the table of layouts
-    // The line that this one leads to, -1 for none: the next division or the end of a block, from an end its start,
+    // The line that belongs to this one, -1 for none: the next division or the end of a block, from an end its start,
     // from a break its loop's start, from a jump its label.
     int32_t partner = -1;
+    int32_t goesTo = -1;  // for a line that does nothing but go on at one fixed line; else -1
 };
 
 // The script of an event page or a common event: checked, unchangeable, and shared between its copies.

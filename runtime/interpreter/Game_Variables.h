@@ -53,7 +53,7 @@ void WriteStringVariable(int32_t id, std::string text, const EventPosition& owne
 // The ID of a cell, given that of its database's first; 0 when a number is too large or too small to have one.
 int32_t DatabaseCellId(int32_t database, int32_t type, int32_t data, int32_t item);
 
-// Set by every write. The map takes it over as its own request to choose its events' pages anew.
+// Set by every write of a number. The map takes it over as its own request to choose its events' pages anew.
 extern bool variablesChanged;
 
 // What follows lets the normal variables, which scripts use most, be reached in a few instructions.

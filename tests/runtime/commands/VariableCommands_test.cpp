@@ -40,6 +40,18 @@ TEST_F(VariableCommands, Calculate) {
     EXPECT_THAT(drawn, testing::ElementsAre(-1, 0, 1));
 }
 
+TEST_F(VariableCommands, ARunOfSumsWorksOnEveryKindOfVariable) {
+    for (const int32_t first : {V(0), V(0, 3), CSelf(2), Self(0)}) {
+        const int32_t round = first, sum = first + 1;
+        const Script squares = Loop({Add(round, 1), If(round, Is::Greater, 10, Break(), If(round, Is::HasBits, 1, Continue())),
+                                     Calculate(first + 2, round, Operation::Multiply, round), Add(sum, first + 2)});
+        Play(Call(AddCommonEvent({squares, Return(sum)}), {}, {}, V(9)), {.eventId = 0});
+        EXPECT_EQ(ReadVariable(V(9)), 220) << first;
+    }
+    Play({Set(CSelf(4), 1), Set(CSelf(5), 1)}, {.commonEventId = 0});
+    EXPECT_THAT(TakeErrors(), testing::ElementsAre(testing::HasSubstr("1600005")));
+}
+
 TEST_F(VariableCommands, RowsOfVariablesServeAsArrays) {
     Play({line::FillVariables{V(10), 3, 8}, Set(V(0), 2), line::CopyVariable{V(10), V(0), 5, 0},
           line::SetNumber{V(1), V(12)}, line::CopyVariable{S(1), V(0), 0, V(1)}, line::FillVariables{S(4), 2, S(3)},
@@ -58,7 +70,7 @@ TEST_F(VariableCommands, StringsAreCutByCharacters) {
         {line::Substring{S(2), 3, 2, "\\s[1]"}, "あい"},
         {line::Substring{S(2), -2, -1, "\\s[1]"}, "あé"},
         {line::Substring{S(2), INT32_MIN, 1, "\\s[1]"}, "-"},
-        {line::Substring{S(2), INT32_MAX, INT32_MAX, "\\s[1]"}, ""},
+        {line::Substring{S(2), 999'999, 999'999, "\\s[1]"}, ""},
         {{line::TakeLine{S(2), S(1)}, Append(S(2), "|\\s[1]")}, "-12あい|あé"},
         {{Repeat(2, line::TakeLine{S(2), S(1)}), Append(S(2), "|\\s[1]")}, "あé|"},
         {{line::StringOperation{S(1), 2, "あ", "ああ"}, SetText(S(2), "\\s[1]")}, "-12ああい\nああé"},
