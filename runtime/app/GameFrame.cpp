@@ -102,7 +102,7 @@ void UpdateGameFrame() {
     SettleAfterReset();
     RunEvents();
     if (GameGoesOn()) {
-        UpdateAllCharacters(true, true);
+        UpdateAllCharacters(!IsTextInputOpen(), true);
         gameMap.UpdateGameMap();
         ServeTransfer();
     }

@@ -7,4 +7,4 @@
 void UpdateTextInput();
 void DrawTextInput();
 
-bool IsTextInputOpen();  // the keys then type, and mean nothing else
+bool IsTextInputOpen();  // the keys then type, and do not move the player
