@@ -12,7 +12,8 @@ using GameCommands = ScriptTest;
 TEST_F(GameCommands, ALoadedGameGoesOnBehindTheLineThatSavedIt) {
     OpenScreen();
     const Script check = {line::CheckSave{V(1), 7}, Note("\\v[1]")};
-    Play({check, line::Load{7}, Note("f\\sys[24]"), Set(V(0), 5), line::Save{7}, check, Note(" \\v[0]\\sys[24]\\sys[25]"),
+    Play({check, line::Load{7}, Note("f\\sys[24]"), Set(V(0), 5), line::Save{7}, check,
+          Note(" \\v[0]\\sys[24]\\sys[25]"),
           If(Sys(24), Is::Equal, 0, {Set(V(0), 6), Wait(1), line::Load{0, "Save/SaveData0\\sys[25].sav"}, Note("x")})});
     EXPECT_FALSE(ServeLoadRequest());
     Step();

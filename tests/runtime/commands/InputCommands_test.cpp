@@ -9,8 +9,14 @@ namespace {
 using InputCommands = ScriptTest;
 
 TEST_F(InputCommands, TellWhatIsHeldAmongTheKeysThatCount) {
-    inputState = {.direction8 = 9, .direction4 = 6, .cancel = {.held = true}, .sub = {.held = true},
-                  .mouseButtons = 6, .wheel = -2, .keysHeld = 0b10100, .padHeld = 1 << 14};
+    inputState = {.direction8 = 9,
+                  .direction4 = 6,
+                  .cancel = {.held = true},
+                  .sub = {.held = true},
+                  .mouseButtons = 6,
+                  .wheel = -2,
+                  .keysHeld = 0b10100,
+                  .padHeld = 1 << 14};
     const std::pair<Script, int> cases[] = {
         {line::KeyInput{.target = V(0), .directions = 8, .confirm = 1, .cancel = 1, .sub = 1}, cancelKey},
         {line::KeyInput{.target = V(0), .sub = 1}, subKey},

@@ -36,9 +36,9 @@ std::map<int, bool> Documented(const std::string& heading) {
 
 TEST_F(SystemVariables, ThoseThatAreDocumentedAsWritableEachKeepAValueOfTheirOwn) {
     std::map<int, bool> writable = Documented("## System variables");
-    const std::map<int, int> narrow = {{33, 2},  {52, 100}, {53, 355}, {54, 101}, {55, 315}, {56, 301}, {57, 302},
-                                       {61, -1}, {66, -1},  {74, 0},   {118, 0},  {122, 1},  {125, 10}, {134, 0},
-                                       {135, 1}};
+    const std::map<int, int> narrow = {{33, 2},   {52, 100}, {53, 355}, {54, 101}, {55, 315},
+                                       {56, 301}, {57, 302}, {61, -1},  {66, -1},  {74, 0},
+                                       {118, 0},  {122, 1},  {125, 10}, {134, 0},  {135, 1}};
     const auto valueFor = [&](int number) { return narrow.contains(number) ? narrow.at(number) : number + 20; };
     const auto needsAWindow = [](int number) { return number == 115 || number == 116; };
     for (int number = 0; number < 200; ++number) {
@@ -70,9 +70,9 @@ TEST_F(SystemVariables, SoDoTheStrings) {
 }
 
 TEST_F(SystemVariables, StoreWhatTheyCanMeanOfAValue) {
-    const int cases[][3] = {{1, -1, 16},   {2, -1, 304}, {3, -1, 320},  {4, -1, 170},  {5, 99'999, 32'767},
-                            {14, -3, 0},   {15, 0, 1},   {16, -9, 1},   {33, 7, 2},    {122, 5, 1},
-                            {125, 0, 1},   {125, 11, 10}, {134, 7, 1},  {29, 3, 3}};
+    const int cases[][3] = {{1, -1, 16}, {2, -1, 304},  {3, -1, 320}, {4, -1, 170}, {5, 99'999, 32'767},
+                            {14, -3, 0}, {15, 0, 1},    {16, -9, 1},  {33, 7, 2},   {122, 5, 1},
+                            {125, 0, 1}, {125, 11, 10}, {134, 7, 1},  {29, 3, 3}};
     for (const auto [number, written, read] : cases) {
         WriteVariable(Sys(number), written);
         EXPECT_EQ(ReadVariable(Sys(number)), read) << number;
@@ -86,13 +86,14 @@ TEST_F(SystemVariables, StoreWhatTheyCanMeanOfAValue) {
     Play({Set(Sys(95), 80), Set(Sys(100), 50)});
     EXPECT_EQ(soundManager.bgm.volume, 40);
 
-    Play({Set(Sys(106), 5), Note("\\sys[13] "), Set(V(0), RandomUpTo(999'999)), Set(Sys(106), 5), Subtract(V(0), RandomUpTo(999'999)),
-          Note("\\v[0] \\sys[105] \\sys[81]")});
+    Play({Set(Sys(106), 5), Note("\\sys[13] "), Set(V(0), RandomUpTo(999'999)), Set(Sys(106), 5),
+          Subtract(V(0), RandomUpTo(999'999)), Note("\\v[0] \\sys[105] \\sys[81]")});
     EXPECT_EQ(Notes(), "1 0 6 1");
 }
 
 TEST_F(SystemVariables, ConfigureAndNameTheKeys) {
-    Play({Set(Sys(53), 142), Set(Sys(54), 168), Set(Sys(57), 315), Note("\\sysS[0],\\sysS[1],\\sysS[2],\\sysS[3],\\sysS[5]")});
+    Play({Set(Sys(53), 142), Set(Sys(54), 168), Set(Sys(57), 315),
+          Note("\\sysS[0],\\sysS[1],\\sysS[2],\\sysS[3],\\sysS[5]")});
     EXPECT_EQ(Notes(), "Z,Left Shift,F10,Button 1,Button 15");
     EXPECT_EQ(gameSystem.keyConfig.padMasks[2], 0x40000);
     for (const auto& [number, code] : {std::pair{52, 99}, {52, 356}, {55, 300}, {55, 316}}) {

@@ -47,7 +47,7 @@ TEST_F(TextInput, TakesWhatIsTypedUntilEnterOrEscape) {
     Type(u"\bあbcd\x1B");
     EXPECT_TRUE(IsTextInputOpen());
     Type(u"\r ");
-    EXPECT_EQ(Notes(), "Aあbc 0");
+    EXPECT_EQ(Notes(), "Aあbd 0") << "in a full field a character replaces the last";
     EXPECT_FALSE(DrawsIn({0, 0, 160, 60}));
 
     Ask(20, true);

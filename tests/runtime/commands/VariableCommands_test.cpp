@@ -19,14 +19,30 @@ TEST_F(VariableCommands, Calculate) {
         Operation operation;
         int32_t right, result;
     } cases[] = {
-        {most, Add, 1, most},     {least, Subtract, 1, least}, {least, Multiply, least, most},
-        {-7, Divide, 2, -3},      {least, Divide, -1, most},   {5, Divide, 0, 0},
-        {-7, Remainder, 2, -1},   {least, Remainder, -1, 0},   {5, Remainder, 0, 0},
-        {6, And, 3, 2},           {6, Or, 3, 7},               {6, Xor, 3, 5},
-        {6, Smaller, -3, -3},     {6, Larger, -3, 6},          {-4, Distance, 0, 4},
-        {least, Distance, most, most}, {0, Angle, -5, 2700},   {-3, Angle, 3, 1350},
-        {300, Sine, 1000, 500},   {1800, Cosine, least, most}, {2, SquareRoot, 1000, 1414},
-        {-2, SquareRoot, 1, 0},   {most, RandomBetween, most, most}, {9, static_cast<Operation>(-1), 1, 9},
+        {most, Add, 1, most},
+        {least, Subtract, 1, least},
+        {least, Multiply, least, most},
+        {-7, Divide, 2, -3},
+        {least, Divide, -1, most},
+        {5, Divide, 0, 0},
+        {-7, Remainder, 2, -1},
+        {least, Remainder, -1, 0},
+        {5, Remainder, 0, 0},
+        {6, And, 3, 2},
+        {6, Or, 3, 7},
+        {6, Xor, 3, 5},
+        {6, Smaller, -3, -3},
+        {6, Larger, -3, 6},
+        {-4, Distance, 0, 4},
+        {least, Distance, most, most},
+        {0, Angle, -5, 2700},
+        {-3, Angle, 3, 1350},
+        {300, Sine, 1000, 500},
+        {1800, Cosine, least, most},
+        {2, SquareRoot, 1000, 1414},
+        {-2, SquareRoot, 1, 0},
+        {most, RandomBetween, most, most},
+        {9, static_cast<Operation>(-1), 1, 9},
     };
     for (const auto& [left, operation, right, result] : cases) {
         Play({line::SetNumber{V(0), left}, line::SetNumber{V(1), right}, Calculate(V(2), V(0), operation, V(1))});
@@ -43,8 +59,9 @@ TEST_F(VariableCommands, Calculate) {
 TEST_F(VariableCommands, ARunOfSumsWorksOnEveryKindOfVariable) {
     for (const int32_t first : {V(0), V(0, 3), CSelf(2), Self(0)}) {
         const int32_t round = first, sum = first + 1;
-        const Script squares = Loop({Add(round, 1), If(round, Is::Greater, 10, Break(), If(round, Is::HasBits, 1, Continue())),
-                                     Calculate(first + 2, round, Operation::Multiply, round), Add(sum, first + 2)});
+        const Script squares =
+            Loop({Add(round, 1), If(round, Is::Greater, 10, Break(), If(round, Is::HasBits, 1, Continue())),
+                  Calculate(first + 2, round, Operation::Multiply, round), Add(sum, first + 2)});
         Play(Call(AddCommonEvent({squares, Return(sum)}), {}, {}, V(9)), {.eventId = 0});
         EXPECT_EQ(ReadVariable(V(9)), 220) << first;
     }
@@ -100,7 +117,9 @@ protected:
     static Script Ask(int question, int index = 0) {
         return {line::AskDatabase{S(1), 1, question, 1, index}, Note("\\s[1] ")};
     }
-    static Script Find(int what, std::string name) { return {line::FindInDatabase{V(0), 1, what, 1, name}, Note("\\v[0] ")}; }
+    static Script Find(int what, std::string name) {
+        return {line::FindInDatabase{V(0), 1, what, 1, name}, Note("\\v[0] ")};
+    }
     static Script Lives() { return {Ask(1), Note("\\cdb[1:0:1],\\cdb[1:1:1],\\cdb[1:2:1]|")}; }
 };
 
@@ -126,11 +145,11 @@ TEST_F(DatabaseCommands, ChangeRows) {
 
 TEST_F(DatabaseCommands, ReportWhatIsMissingOrOfTheOtherKind) {
     const Script faults[] = {
-        line::ReadDatabase{V(0), 3, 1, 0, 1},    line::ReadDatabase{V(0), 1, 2, 0, 0},
-        line::ReadDatabase{V(0), 1, 1, 0, 0},    line::WriteDatabase{1, -1, 1, 0},
-        line::WriteDatabase{1, 0, 2, 0},         line::WriteDatabase{1, 0, 1, S(0)},
-        line::WriteDatabase{1, 100'000, 1, 0},   line::WriteDatabaseText{-1, 0, 0},
-        line::ChangeDatabaseRows{3, 2, 0},       line::ChangeDatabaseRows{3, 1, -1},
+        line::ReadDatabase{V(0), 3, 1, 0, 1},  line::ReadDatabase{V(0), 1, 2, 0, 0},
+        line::ReadDatabase{V(0), 1, 1, 0, 0},  line::WriteDatabase{1, -1, 1, 0},
+        line::WriteDatabase{1, 0, 2, 0},       line::WriteDatabase{1, 0, 1, S(0)},
+        line::WriteDatabase{1, 100'000, 1, 0}, line::WriteDatabaseText{-1, 0, 0},
+        line::ChangeDatabaseRows{3, 2, 0},     line::ChangeDatabaseRows{3, 1, -1},
     };
     for (const Script& fault : faults) {
         Play(fault);

@@ -59,8 +59,9 @@ TEST_F(Flow, WaitsInSixtiethsOfASecondAndNotDuringAHoldingTransition) {
 }
 
 TEST_F(Flow, CallsHandOverArgumentsAndGiveBackResults) {
-    const int swap = AddCommonEvent({Note("\\cself[0]\\cself[1]\\cself[5]\\cself[10] "),
-                                     If(CSelf(0), Is::Equal, 1, Call(0, {CSelf(1), CSelf(0)})), Return(CSelf(0)), Note("x")});
+    const int swap =
+        AddCommonEvent({Note("\\cself[0]\\cself[1]\\cself[5]\\cself[10] "),
+                        If(CSelf(0), Is::Equal, 1, Call(0, {CSelf(1), CSelf(0)})), Return(CSelf(0)), Note("x")});
     AddCommonEvent({Wait(1), Add(Self(0), 1), Return(CSelf(5))}, "echo");
     Play({Set(V(1), 2), Repeat(2, {Call(swap, {1, V(1), 0, 0, 0, 9}, {"s\\v[1]"}, V(2)), Note("\\v[2]|")}),
           Call("echo", {}, {"hi"}, S(1)), Note("\\s[1]\\self[0]")},

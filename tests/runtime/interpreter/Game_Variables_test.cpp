@@ -34,8 +34,14 @@ protected:
 // The IDs are written out, as a game's files hold them.
 TEST_F(Variables, EachRangeAddressesWhatItShould) {
     const std::pair<int32_t, std::function<int()>> numbers[] = {
-        {1'000'129, [] { return gameVariables.eventSelves[{1, 12}][9]; }},
-        {1'100'003, [] { return gameVariables.eventSelves[{1, 5}][3]; }},
+        {1'000'129,
+         [] {
+             return gameVariables.eventSelves[{1, 12}][9];
+         }},
+        {1'100'003,
+         [] {
+             return gameVariables.eventSelves[{1, 5}][3];
+         }},
         {1'600'099, [] { return gameVariables.commonSelves[2].numbers[99]; }},
         {15'000'104, [] { return gameVariables.commonSelves[1].numbers[4]; }},
         {2'000'999, [] { return gameVariables.numbers[0][999]; }},
