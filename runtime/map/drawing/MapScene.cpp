@@ -106,6 +106,15 @@ void ResetMapScene() {
     CatchUpWithMap();
 }
 
+void RestoreMapScene() {
+    const BackdropSettings panorama = gameSystem.panorama, fog = gameSystem.fog;
+    ResetMapScene();
+    ChangePanorama();
+    ChangeFog();
+    gameSystem.panorama = panorama;
+    gameSystem.fog = fog;
+}
+
 void UpdateMapScene() {
     CatchUpWithMap();
     scene.panorama.UpdateScroll();

@@ -5,8 +5,11 @@
 
 struct Game_Character;
 
-// Starts anew. For a new game, and whenever a map has been set up or loaded from a save.
+// Starts anew. For a new game, and whenever a map has been set up.
 void ResetMapScene();
+
+// The same for a game that was loaded: the panorama and the fog keep the speeds and divisors that were saved.
+void RestoreMapScene();
 
 // Once an updated frame, after everything has moved: scrolls the panorama and the fog, and loads the tile set and the
 // characters' images if the screen state asks for that.

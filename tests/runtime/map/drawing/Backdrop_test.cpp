@@ -1,0 +1,90 @@
+#include "SceneTest.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Pair;
+
+class BackdropTest : public SceneTest {
+protected:
+    BackdropTest() {
+        Paint("dot.png", width, height, [](int x, int y) { return x == 0 && y == 0 ? white : blue; });
+        ShowMap({" "});
+    }
+
+    static void SetPanoramaText(std::string text) {
+        gameSystem.panorama.text = std::move(text);
+        screenState.panoramaTextChanged = true;
+        Draw();
+    }
+
+    // Where the image's first pixel is after so many frames. It must cover the screen.
+    static std::pair<int, int> DotAfter(int frames) {
+        for (int frame = 0; frame < frames; ++frame) UpdateMapScene();
+        const auto pixels = Draw().pixels;
+        EXPECT_EQ(std::ranges::count(pixels, black), 0);
+        const int index = std::ranges::max_element(pixels) - pixels.begin();
+        return {index % width, index / width};
+    }
+};
+
+TEST_F(BackdropTest, ItScrollsByItselfAndWithTheMap) {
+    SetPanoramaText("dot.png\r\n4\r\n-2\r\n2");
+    EXPECT_EQ(gameSystem.panorama.text, "dot.png");
+    EXPECT_EQ(gameSystem.panorama.number, BackdropSettings::byText);
+    EXPECT_THAT(DotAfter(20), Pair(10, height - 5));
+    gameMap.displayX = (10 * width + 40) * 4;
+    EXPECT_THAT(DotAfter(0), Pair(width - 10, height - 5));
+
+    SetPanoramaText("dot.png\n8");
+    EXPECT_EQ(gameSystem.panorama.speedY, -2);
+    SetPanoramaText("dot.png\n0\n0\n5000");
+    EXPECT_EQ(gameSystem.panorama.parallaxDivisor, 999);
+}
+
+TEST_F(BackdropTest, AtHalfTheFrameRateThePanoramaKeepsItsPaceAndTheFogSlowsDown) {
+    screenMetrics.frameUnit = 2;
+    AddSystemRow(systemType::panoramas, {"dot.png", 8, 0, 0});
+    gameSystem.panorama.number = 2;
+    ChangePanorama();
+    EXPECT_THAT(DotAfter(9), Pair(20, 0));
+    gameSystem.fog.number = 2;
+    ChangeFog();
+    EXPECT_THAT(DotAfter(9), Pair(5, 0));
+
+    gameSystem.fog.number = gameSystem.panorama.number = BackdropSettings::none;
+    EXPECT_EQ(PureColorAt(1, 1), black);
+    EXPECT_EQ(gameSystem.fog.text, "");
+}
+
+TEST_F(BackdropTest, ANewMapsTextIsNotLostToTheOldMapsNumber) {
+    gameSystem.panorama.number = 0;
+    ShowMap({" "});
+    SetPanoramaText("dot.png");
+    EXPECT_THAT(DotAfter(0), Pair(0, 0));
+}
+
+TEST_F(BackdropTest, ALoadedGameKeepsTheSpeedsThatEventsHaveSet) {
+    gameSystem.fog = {.number = 1, .speedX = 3, .parallaxDivisor = 4, .text = {}};
+    RestoreMapScene();
+    EXPECT_EQ(PureColorAt(4, 0), white);
+    EXPECT_EQ(gameSystem.fog.speedX, 3);
+    EXPECT_EQ(gameSystem.fog.parallaxDivisor, 4);
+}
+
+TEST_F(BackdropTest, MissingAndSmallImagesAreReportedOnce) {
+    AddSystemRow(systemType::panoramas, {"none.png", 0, 0, 0});
+    gameSystem.fog.number = 2;
+    Draw();
+    SetPanoramaText("gone.png");
+    Draw();
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("none.png"), HasSubstr("changed to fog image 2"),
+                                          HasSubstr("gone.png"), HasSubstr("The background image was changed")));
+    SetPanoramaText("white$.png");
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("W16 H16")));
+    EXPECT_EQ(PureColorAt(15, 15), white);
+    EXPECT_EQ(PureColorAt(16, 16), black);
+}
+
+}  // namespace

@@ -1,0 +1,90 @@
+#include "Game_CharacterSprite.h"
+
+#include "SceneTest.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using SpriteTest = SceneTest;
+
+TEST_F(SpriteTest, TheCellFollowsTheSheetsLayout) {
+    const struct {
+        const char* ending;
+        bool diagonals;
+        int direction, pattern;
+        bool moving;
+        int fixedCell, cell, cellWidth;
+    } cases[] = {{".png", false, 4, 2, false, 0, 6, 16},   {".png", false, 7, 0, false, 0, 7, 16},
+                 {".png", false, 1, 0, false, 0, 1, 16},   {".png", true, 9, 0, false, 0, 22, 8},
+                 {".png", true, 3, 1, false, 0, 11, 8},    {"T.png", false, 6, 2, false, 0, 9, 12},
+                 {"T.png", false, 6, 2, true, 0, 12, 12},  {"T.png", true, 1, 0, true, 0, 6, 6},
+                 {"TX.png", false, 2, 1, false, 0, 2, 8},  {"TX.png", false, 2, 1, true, 0, 5, 8},
+                 {"$.png", true, 8, 2, true, 0, 1, 48},    {".png", false, 2, 0, false, 12, 12, 16},
+                 {".png", false, 2, 0, false, 13, 1, 16}};
+    for (const auto& c : cases) {
+        const std::string name = std::to_string(&c - cases) + c.ending;
+        std::filesystem::copy("Data/hero.png", "Data/" + name);
+        Game_Character character;
+        character.SetCharacterGraphic(name);
+        character.eightDirectionChip = c.diagonals;
+        character.direction = c.direction;
+        character.pattern = c.pattern;
+        character.movingPrev2 = c.moving;
+        character.fixedCell = c.fixedCell;
+        Game_CharacterSprite sprite;
+        sprite.LoadCharacterChips(character);
+        EXPECT_EQ(sprite.Cell(character), c.cell) << name;
+        EXPECT_EQ(character.cellWidth, c.cellWidth) << name;
+    }
+}
+
+TEST_F(SpriteTest, FlashAndPulseAddUp) {
+    Game_Character character;
+    EXPECT_FALSE(ColorEffectOf(character));
+    character.flashColor = 0xC86400;
+    character.flashCount = 5;
+    character.flashDuration = 10;
+    EXPECT_THAT(ColorEffectOf(character).value(), ElementsAre(127, 0, -127));
+    character.pulseColor = 0x64C8C8;
+    character.pulsePeriod = 10;
+    character.pulsePhase = 12;
+    EXPECT_THAT(ColorEffectOf(character).value(), ElementsAre(127, 51, -76));
+    character.pulseMode = PulseMode::SawTooth;
+    character.pulsePhase = 6;
+    EXPECT_THAT(ColorEffectOf(character).value(), ElementsAre(127, 102, -25));
+}
+
+TEST_F(SpriteTest, EveryLookOnGrassAndInABush) {
+    const auto flash = [](Game_Character& c, int color) { c.flashColor = color, c.flashCount = c.flashDuration = 9; };
+    const std::function<void(Game_Character&)> looks[] = {
+        [](auto& c) { c.SetCharacterChipLayer("hat.png", 3); },
+        [](auto& c) { c.altitude = 10; },
+        [](auto& c) { c.opacityOffsetTarget = -128, c.shadowNumber = noShadow; },
+        [](auto& c) { c.blendMode = 1; },
+        [](auto& c) { c.blendMode = 2; },
+        [](auto& c) { c.blendMode = 3; },
+        [&](auto& c) { flash(c, 0x0064C8); },
+        [](auto& c) { c.SetCharacterGraphic(""), c.graphicNumber = Wall; },
+    };
+    std::vector<MapEventData> figures;
+    for (int id = 0; id < 16; ++id) figures.push_back(Figure(id, id % 8, id < 8 ? 2 : 4, "hero.png"));
+    ShowMap({"........", "........", "........", "........", "wwwwwwww", "........"}, figures);
+    for (Game_Event& event : gameMap.events) looks[event.id % 8](event);
+    EXPECT_TRUE(LooksLike(Draw(), TEST_DATA "/looks.png"));
+}
+
+TEST_F(SpriteTest, BadImagesAreReportedOnce) {
+    ShowMap({"...", "..."}, {Figure(0, 0, 1), Figure(1, 1, 1, "")});
+    const TestPicture before = Draw();
+    gameMap.events[0].SetCharacterChipLayer("fog.png", 1);
+    for (const char* graphic : {"none.png", "none.png", "hero.png"}) {
+        gameMap.events[1].SetCharacterGraphic(graphic);
+        UpdateMapScene();
+        EXPECT_EQ(Draw(), before);
+    }
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("width128 height96 (base 48 x 96)"), HasSubstr("none.png")));
+    EXPECT_THAT(gameMap.events[0].layerNames, ElementsAre(""));
+}
+
+}  // namespace
