@@ -69,5 +69,5 @@ void ResumeSnapshot(Game_SaveSnapshot snapshot) {
     ResetGameState();
     RestorePictures(std::move(snapshot.pictures));
     RestartSavedSoundTracks();
-    ResetMapScene();
+    RestoreMapScene();
 }

@@ -143,10 +143,11 @@ void Backdrop::Draw() {
     if (!IsShown() || image.Graph() < 0 || zoom.ShowsNothing()) return;
 
     if (IsFog()) {
-        qz::ChangeDrawBlendMode(BlendModeOf(gameSystem.fogBlend),
-                                std::clamp(gameSystem.fogOpacity, 0, HighestOpacity()));
+        constexpr std::array modes{qz::BlendMode::Alpha, qz::BlendMode::Add, qz::BlendMode::Subtract,
+                                   qz::BlendMode::Multiply};
+        SetBlend(modes[std::clamp(gameSystem.fogBlend, 0, 3)], std::clamp(gameSystem.fogOpacity, 0, HighestOpacity()));
     } else {
-        DrawWithOpacity(HighestOpacity());
+        SetBlend(qz::BlendMode::Alpha, HighestOpacity());
     }
     const int divisor = Settings().parallaxDivisor;
     const int x = WrapPosition(travelX_, image.width, gameMap.displayX, divisor, gameMap.shakeOffsetX);

@@ -34,10 +34,7 @@ constexpr Number WithinReach(Number position) {
 // Nothing is quite opaque when software draws.
 inline int HighestOpacity() { return qz::IsHardwareDrawing() ? 255 : 254; }
 
-// A game's blend numbers, 0 alpha, 1 add, 2 subtract and 3 multiply; those beyond count as the nearest.
-inline qz::BlendMode BlendModeOf(int blend) { return static_cast<qz::BlendMode>(std::clamp(blend, 0, 3) + 1); }
-
-// Blends by alpha, or not at all where that is the same.
-inline void DrawWithOpacity(int opacity) {
-    qz::ChangeDrawBlendMode(opacity == 255 ? qz::BlendMode::None : qz::BlendMode::Alpha, opacity);
+// Where alpha would change nothing, nothing is blended.
+inline void SetBlend(qz::BlendMode mode, int opacity) {
+    qz::ChangeDrawBlendMode(mode == qz::BlendMode::Alpha && opacity == 255 ? qz::BlendMode::None : mode, opacity);
 }

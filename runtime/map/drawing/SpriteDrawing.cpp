@@ -12,7 +12,6 @@
 namespace {
 
 constexpr int full = 255;
-constexpr int multiplyBlend = 3;
 
 // The cell of a sheet in the row of the character's direction, from 1.
 int CellFacing(const Game_Character& character, int columns, int64_t column) {
@@ -98,14 +97,11 @@ struct Stand {
     int64_t x, y, ground;
 };
 
-void BlendAs(int blend, int opacity) {
-    if (blend == multiplyBlend) {
-        qz::ChangeDrawBlendMode(qz::BlendMode::MultiplyByParameter, opacity);
-    } else if (blend > 0 && blend < multiplyBlend) {
-        qz::ChangeDrawBlendMode(BlendModeOf(blend), opacity);
-    } else {
-        DrawWithOpacity(opacity);
-    }
+// A character's blend numbers. Plain multiplying would ignore the alpha of its sheet and draw a black box around it.
+qz::BlendMode BlendOf(const Game_Character& character) {
+    constexpr std::array modes{qz::BlendMode::Alpha, qz::BlendMode::Add, qz::BlendMode::Subtract,
+                               qz::BlendMode::MultiplyByParameter};
+    return modes[HasIndex(modes, character.blendMode) ? character.blendMode : 0];
 }
 
 void SetBrightness(int base, const std::array<int, 3>& effect) {
@@ -174,12 +170,12 @@ void Game_CharacterSprite::DrawCharacterSprite(Game_Character& character) {
     const auto drawFigure = [&](qz::BlendMode aboveFeet) {
         drawPart(inBush ? Stand::Part::Feet : Stand::Part::Whole);
         if (!inBush) return;
-        qz::ChangeDrawBlendMode(aboveFeet, opacity);
+        SetBlend(aboveFeet, opacity);
         drawPart(Stand::Part::AboveFeet);
     };
 
     SetMaskedDrawing(character.maskMode);
-    BlendAs(character.blendMode, inBush ? opacity / 3 : opacity);
+    SetBlend(BlendOf(character), inBush ? opacity / 3 : opacity);
     const bool turns = tileGraphic_ < 0 && chipKind_ != ChipKind::Single;
     stand.DrawShadow(shadow_, turns ? CellFacing(character, shadow_.columns, character.pattern) : 1,
                      character.altitude);
@@ -187,7 +183,7 @@ void Game_CharacterSprite::DrawCharacterSprite(Game_Character& character) {
     // What the effect takes away darkens the figure; what it adds is a second one on top.
     const auto effect = ColorEffectOf(character);
     if (effect) SetBrightness(full, *effect);
-    drawFigure(BlendModeOf(character.blendMode));
+    drawFigure(BlendOf(character));
     if (!effect) return;
     SetBrightness(0, *effect);
     qz::ChangeDrawBlendMode(qz::BlendMode::Add, full);

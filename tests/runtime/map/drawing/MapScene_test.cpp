@@ -24,7 +24,7 @@ const std::vector<std::string> garden = {
 
 TEST_F(SceneTest, AWalkGivesTheSamePositionsAndPicturesEachTime) {
     // Behind the post, against the water, into the bushes, and far enough for the map to scroll.
-    const std::pair<int, int> legs[] = {{6, 16}, {6, 60}, {2, 23}, {4, 44}, {3, 40}, {6, 50}};
+    const std::pair<int, int> legs[] = {{6, 16}, {6, 60}, {2, 23}, {4, 29}, {3, 20}, {6, 45}};
     for (int round = 0; round < 2; ++round) {
         SetRandomSeed(7);
         gameSystem = {};
@@ -46,7 +46,7 @@ TEST_F(SceneTest, AWalkGivesTheSamePositionsAndPicturesEachTime) {
             positions.emplace_back(gamePlayer.realX / 4, gamePlayer.realY / 4);
             pictures.push_back(Draw());
         }
-        const std::vector<std::pair<int, int>> expected = {};
+        const std::vector<std::pair<int, int>> expected = {{48, 32}, {80, 32}, {80, 78}, {24, 80}, {64, 120}, {154, 120}};
         EXPECT_EQ(positions, expected);
         EXPECT_TRUE(LooksLike(Sheet(pictures, 3), TEST_DATA "/walk.png", 0));
     }

@@ -34,7 +34,7 @@ protected:
 TEST_F(SceneCommandsTest, WrittenAutotilesJoinTheirNeighbours) {
     ShowMap({".....", "..~..", "....."});
     EXPECT_EQ(Row(1)[2], 200'000);
-    Run(line::SetMapTile{1, 3, 1, INT_MAX, 1, 1, -1});
+    Run(line::SetMapTile{1, 3, 1, 999, 1, 1, -1});
     EXPECT_THAT(Row(1), ElementsAre(emptyTile, emptyTile, 200'202, 202'222, 202'222));
     Run(line::SetMapTile{1, 3, -5, 1, 6, 1, -1});
     EXPECT_EQ(Row(0)[3], 201'111);

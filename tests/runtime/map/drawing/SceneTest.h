@@ -38,6 +38,8 @@ protected:
         Paint("white$.png", tile, tile, [](int, int) { return white; });
         Paint("sky.png", width, height, [](int x, int y) { return std::hypot(x - 20, y - 12) < 9 ? white : 0xFF5080FF + (y << 8); });
         Paint("fog.png", width, height, [](int x, int y) { return (x + y) % 32 < 10 ? 0xC0FFFFFF : 0; });
+        ResizeDbType(systemDatabase, systemType::maps, 1);
+        SetDbNumber(systemDatabase, systemType::maps, 0, 4, -2);  // the map leaves the panorama as it is
         AddSystemRow(systemType::shadows, {"shadow.png"});
         AddSystemRow(systemType::panoramas, {"sky.png", 0, 0, 2});
         AddSystemRow(systemType::panoramas, {"fog.png", 8, 0, 0});
