@@ -23,13 +23,11 @@ int LoadCells(const std::string& name, int side) {
 int LoadBaseImage(const std::string& name) {
     const int entry = LoadCells(name, TileSize());
     if (entry == noGraphicEntry) return entry;
-    const int width = CachedGraphicAt(entry).width, height = CachedGraphicAt(entry).height;
+    const int width = CachedGraphicAt(entry).width;
     if (width != chipsPerRow * TileSize()) {
         ReportWrongSize(FormatBuiltinText(u"基本タイルセットの横サイズが%dピクセルになっていません！ => 横%dピクセル",
                                           chipsPerRow * TileSize(), width));
     }
-    const size_t idCount = firstChipId + chipsPerRow * (height / TileSize());
-    if (gameMap.tileFlags.size() < idCount) gameMap.tileFlags.resize(idCount);
     return entry;
 }
 
@@ -53,6 +51,12 @@ DrawClass DrawClassOf(int tileId) {
 }
 
 void Game_Tileset::LoadTileset() {
+    LoadTilesetImages();
+    const size_t idCount = firstChipId + chipsPerRow * (CachedGraphicAt(baseEntry).height / TileSize());
+    if (gameMap.tileFlags.size() < idCount) gameMap.tileFlags.resize(idCount);
+}
+
+void Game_Tileset::LoadTilesetImages() {
     baseFileName = gameMap.tilesetImage;
     baseEntry = LoadBaseImage(baseFileName);
     autotileEntries.clear();

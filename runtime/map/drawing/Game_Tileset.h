@@ -16,8 +16,10 @@ DrawClass DrawClassOf(int tileId);
 struct Game_Tileset {
     static constexpr int framesPerAutotilePicture = 20;
 
-    // Takes the images that the map names, reports those of a wrong size, and gives every chip its flags.
+    // Loads the images, and makes the map's list of flags long enough for every chip.
     void LoadTileset();
+    // Those that the map names. One of a wrong size is reported and used all the same.
+    void LoadTilesetImages();
 
     // For autotile 1 to 31; any other has no image and no frames.
     const CachedGraphic& Autotile(int number) const;
