@@ -20,7 +20,7 @@ namespace {
 
 constexpr int width = 640, height = 480, tile = 32, figureHeight = 48;
 constexpr int scrollX = 44, scrollY = 52;
-constexpr int mostEvents = 2000;
+constexpr int mostEvents = 500;
 
 void WriteImage(const std::string& name, int across, int down) {
     const int graph = qz::MakeEmptyGraph(across, down);
@@ -28,7 +28,7 @@ void WriteImage(const std::string& name, int across, int down) {
     qz::SaveGraphAsPng(graph, 0, 0, across, down, (DataPath() + name).c_str());
 }
 
-// Thirty stand in the first screen, and one for every hundred tiles further on.
+// Thirty stand in the first screen, and up to mostEvents in all further on.
 std::vector<MapEventData> MakeEvents(int side) {
     EventPage page;
     page.graphicName = "figure.png";

@@ -72,8 +72,3 @@ int Game_Tileset::AutotileFrames(int number) const { return Autotile(number).wid
 int Game_Tileset::CurrentAutotileFrame(int number) const {
     return FloorRemainder(gameMap.frameCounter / framesPerAutotilePicture, std::max(AutotileFrames(number), 1));
 }
-
-int AutotileCell(int32_t value, int quarter, int frame, int columns) {
-    const int row = 2 * QuarterPattern(value, quarter) + quarter / 2, column = 2 * frame + quarter % 2;
-    return 1 + row * columns + column;
-}

@@ -32,4 +32,7 @@ struct Game_Tileset {
 };
 
 // The cell, from 1, that holds a quarter of a tile in an autotile image of so many columns of quarters.
-int AutotileCell(int32_t value, int quarter, int frame, int columns);
+constexpr int AutotileCell(int32_t value, int quarter, int frame, int columns) {
+    const int row = 2 * QuarterPattern(value, quarter) + quarter / 2, column = 2 * frame + quarter % 2;
+    return 1 + row * columns + column;
+}

@@ -22,10 +22,12 @@ int TilePasses::Axis::TileAt(int cell) const {
 }
 
 TilePasses::TilePasses(const Game_Tileset& tileset)
-    : tileset_(tileset),
+    : chips_(CachedGraphicAt(tileset.baseEntry)),
       columns_(gameMap.AxisX(), int64_t{gameMap.displayX / quartersPerPixel} - gameMap.shakeOffsetX),
       rows_(gameMap.AxisY(), int64_t{ScrollY()} - gameMap.shakeOffsetY),
-      nextLayer_((columns_.end - firstColumn) * (rows_.end + 1 - firstSingleRow)) {}
+      nextLayer_((columns_.end - firstColumn) * (rows_.end + 1 - firstSingleRow)) {
+    for (int id = 0; id < firstChipId; ++id) autotiles_[id] = {&tileset.Autotile(id), tileset.CurrentAutotileFrame(id)};
+}
 
 int TilePasses::ScrollY() {
     const int scroll = gameMap.displayY / quartersPerPixel;
@@ -67,28 +69,35 @@ void TilePasses::DrawRow(int row, DrawClass pass) {
 }
 
 // A tile without an image holds up none of those above it.
-bool TilePasses::DrawTile(int32_t value, int x, int y, DrawClass pass) const {
+inline bool TilePasses::DrawTile(int32_t value, int x, int y, DrawClass pass) const {
     const int id = TileId(value);
-    const CachedGraphic& image = IsChip(value) ? CachedGraphicAt(tileset_.baseEntry) : tileset_.Autotile(id);
-    if (image.CellCount() <= (IsChip(value) ? value : 0)) return true;
+    const bool hasImage =
+        IsChip(value) ? value < chips_.CellCount() : id < firstChipId && autotiles_[id].image->CellCount() > 0;
+    if (!hasImage) return true;
     if (DrawClassOf(id) > pass) return false;
     if (IsChip(value)) {
-        DrawSquare(x, y, TileSize(), image.Graph(value + 1));
+        DrawSquare(x, y, TileSize(), chips_.Graph(value + 1));
         return true;
     }
-    const int frame = tileset_.CurrentAutotileFrame(id), half = TileSize() / 2;
+    const auto [image, frame] = autotiles_[id];
+    const int half = TileSize() / 2;
+#pragma GCC unroll 4
     for (int quarter = 0; quarter < 4; ++quarter) {
         DrawSquare(x + quarter % 2 * half, y + quarter / 2 * half, half,
-                   image.Graph(AutotileCell(value, quarter, frame, image.columns)));
+                   image->Graph(AutotileCell(value, quarter, frame, image->columns)));
     }
     return true;
 }
 
-void TilePasses::DrawSquare(int x, int y, int side, int graph) const {
+inline void TilePasses::DrawSquare(int x, int y, int side, int graph) const {
     if (zoom_.IsPixelForPixel()) {
-        qz::DrawGraphAt(x, y, graph, true);
-        return;
+        if (x > -side && y > -side && x < ScreenWidth() && y < ScreenHeight()) qz::DrawGraphAt(x, y, graph, true);
+    } else {
+        DrawZoomedSquare(x, y, side, graph);
     }
+}
+
+void TilePasses::DrawZoomedSquare(int x, int y, int side, int graph) const {
     const auto zoomed = [this](int position, int64_t center) {
         const double scaled = position * ScreenScale(), away = scaled - center * ScreenScale();
         return WithinReach(scaled + away * (zoom_.percent - MapZoom::normal) / MapZoom::normal);

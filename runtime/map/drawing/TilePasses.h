@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <vector>
 
@@ -43,9 +44,16 @@ private:
     void DrawRow(int row, DrawClass pass);
     bool DrawTile(int32_t value, int x, int y, DrawClass pass) const;  // false: it waits for a later pass
     void DrawSquare(int x, int y, int side, int graph) const;
+    void DrawZoomedSquare(int x, int y, int side, int graph) const;
     void ReportNegativeTile(int32_t value, int layer, int column, int row);
 
-    const Game_Tileset& tileset_;
+    struct Autotile {
+        const CachedGraphic* image;
+        int frame;
+    };
+
+    const CachedGraphic& chips_;
+    std::array<Autotile, firstChipId> autotiles_;  // by tile id
     const MapZoom zoom_;
     const Axis columns_, rows_;
     std::vector<uint8_t> nextLayer_;  // of each cell, row by row
