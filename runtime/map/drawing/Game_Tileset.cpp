@@ -2,8 +2,6 @@
 
 #include "BuiltinText.h"
 #include "ErrorReport.h"
-#include "Game_Map.h"
-#include "Numbers.h"
 #include "ScreenMetrics.h"
 
 namespace {
@@ -43,12 +41,6 @@ int LoadAutotileImage(const std::string& name) {
 }
 
 }  // namespace
-
-DrawClass DrawClassOf(int tileId) {
-    const int flags = HasIndex(gameMap.tileFlags, tileId) ? gameMap.tileFlags[tileId] : 0;
-    if (flags & TileFlag::AboveCharacters) return DrawClass::AboveCharacters;
-    return flags & TileFlag::Upright ? DrawClass::AmongCharacters : DrawClass::BelowCharacters;
-}
 
 void Game_Tileset::LoadTileset() {
     LoadTilesetImages();

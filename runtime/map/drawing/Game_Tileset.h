@@ -3,14 +3,20 @@
 #include <string>
 #include <vector>
 
+#include "Game_Map.h"
 #include "GraphicCache.h"
+#include "Numbers.h"
 #include "TileValue.h"
 
 // The pass in which a tile is drawn.
 enum class DrawClass { BelowCharacters, AmongCharacters, AboveCharacters };
 
 // By the flags that the current map has for the tile.
-DrawClass DrawClassOf(int tileId);
+inline DrawClass DrawClassOf(int tileId) {
+    const int flags = HasIndex(gameMap.tileFlags, tileId) ? gameMap.tileFlags[tileId] : 0;
+    if (flags & TileFlag::AboveCharacters) return DrawClass::AboveCharacters;
+    return flags & TileFlag::Upright ? DrawClass::AmongCharacters : DrawClass::BelowCharacters;
+}
 
 // The images of the current map's tile set.
 struct Game_Tileset {

@@ -24,8 +24,7 @@ int TilePasses::Axis::TileAt(int cell) const {
 TilePasses::TilePasses(const Game_Tileset& tileset)
     : chips_(CachedGraphicAt(tileset.baseEntry)),
       columns_(gameMap.AxisX(), int64_t{gameMap.displayX / quartersPerPixel} - gameMap.shakeOffsetX),
-      rows_(gameMap.AxisY(), int64_t{ScrollY()} - gameMap.shakeOffsetY),
-      nextLayer_((columns_.end - firstColumn) * (rows_.end + 1 - firstSingleRow)) {
+      rows_(gameMap.AxisY(), int64_t{ScrollY()} - gameMap.shakeOffsetY) {
     for (int id = 0; id < firstChipId; ++id) autotiles_[id] = {&tileset.Autotile(id), tileset.CurrentAutotileFrame(id)};
 }
 
@@ -36,14 +35,20 @@ int TilePasses::ScrollY() {
 
 void TilePasses::DrawTileLayer(DrawClass pass) {
     BeginDrawing();
-    for (int row = firstRow; row < rows_.end; ++row) DrawRow(row, pass);
+    if (pass == DrawClass::BelowCharacters) {
+        for (int row = firstCell; row < rows_.end; ++row) BeginRow(row, pass);
+    } else {
+        for (Cell& cell : waiting_) DrawCell(cell, pass);
+    }
 }
 
 void TilePasses::DrawTileRow(int mapRow) {
     const int row = mapRow - rows_.firstTile;
-    if (row < firstSingleRow || row > rows_.end) return;
+    if (row < firstCell - 1 || row > rows_.end) return;
     BeginDrawing();
-    DrawRow(row, DrawClass::AmongCharacters);
+    // This pass reaches a row further at either end than the others, which shows when the map is zoomed out.
+    if (row < firstCell || row == rows_.end) return BeginRow(row, DrawClass::AmongCharacters);
+    for (Cell& cell : std::ranges::equal_range(waiting_, row, {}, &Cell::row)) DrawCell(cell, DrawClass::AmongCharacters);
 }
 
 void TilePasses::BeginDrawing() const {
@@ -51,21 +56,26 @@ void TilePasses::BeginDrawing() const {
     qz::ChangeDrawBlendMode(qz::BlendMode::None, 255);
 }
 
-void TilePasses::DrawRow(int row, DrawClass pass) {
+void TilePasses::BeginRow(int row, DrawClass pass) {
     const int tileY = rows_.TileAt(row);
-    if (tileY < 0 || failed_ || zoom_.ShowsNothing()) return;
-    uint8_t* nextLayers = &nextLayer_[(row - firstSingleRow) * (columns_.end - firstColumn)];
-    for (int column = firstColumn; column < columns_.end; ++column) {
-        uint8_t& layer = nextLayers[column - firstColumn];
-        if (layer == MapData::layerCount) continue;
-        const int tileX = columns_.TileAt(column);
-        if (tileX < 0) continue;
-        for (; layer < MapData::layerCount; ++layer) {
-            const int32_t value = gameMap.mapData.Tile(layer, tileX, tileY);
-            if (value < 0) return ReportNegativeTile(value, layer, column, row);
-            if (value != emptyTile && !DrawTile(value, columns_.Position(column), rows_.Position(row), pass)) break;
+    if (tileY < 0 || zoom_.ShowsNothing()) return;
+    for (int column = firstCell; column < columns_.end; ++column) {
+        Cell cell{column, row, columns_.TileAt(column), tileY};
+        if (cell.tileX >= 0 && !DrawCell(cell, pass) && pass == DrawClass::BelowCharacters) waiting_.push_back(cell);
+    }
+}
+
+inline bool TilePasses::DrawCell(Cell& cell, DrawClass pass) {
+    for (; cell.layer < MapData::layerCount && !failed_; ++cell.layer) {
+        const int32_t value = gameMap.mapData.Tile(cell.layer, cell.tileX, cell.tileY);
+        if (value == emptyTile) continue;
+        if (value < 0) {
+            ReportNegativeTile(value, cell);
+        } else if (!DrawTile(value, columns_.Position(cell.column), rows_.Position(cell.row), pass)) {
+            return false;
         }
     }
+    return true;
 }
 
 // A tile without an image holds up none of those above it.
@@ -81,7 +91,7 @@ inline bool TilePasses::DrawTile(int32_t value, int x, int y, DrawClass pass) co
     }
     const auto [image, frame] = autotiles_[id];
     const int half = TileSize() / 2;
-#pragma GCC unroll 4
+#pragma GCC unroll 4  // so that the digits are found without a division
     for (int quarter = 0; quarter < 4; ++quarter) {
         DrawSquare(x + quarter % 2 * half, y + quarter / 2 * half, half,
                    image->Graph(AutotileCell(value, quarter, frame, image->columns)));
@@ -113,11 +123,11 @@ void TilePasses::DrawZoomedSquare(int x, int y, int side, int graph) const {
     }
 }
 
-void TilePasses::ReportNegativeTile(int32_t value, int layer, int column, int row) {
+void TilePasses::ReportNegativeTile(int32_t value, const Cell& cell) {
     failed_ = true;
     ShowErrorBox(
         GetBuiltinText(u"【エラー】"),
         GetBuiltinText(u"存在しないタイル番号でマップを表示しています、指定箇所を今使用中のチップで上書きしてください"),
-        FormatBuiltinText(u"　=>　タイルID %d 　座標(レイヤー%d X:%d Y:%d)", value, layer + 1,
-                          columns_.firstTile + column, rows_.firstTile + row));
+        FormatBuiltinText(u"　=>　タイルID %d 　座標(レイヤー%d X:%d Y:%d)", value, cell.layer + 1,
+                          columns_.firstTile + cell.column, rows_.firstTile + cell.row));
 }

@@ -17,7 +17,7 @@ public:
     // The top of the screen on the map in game pixels, without the shake; on a looping map within its first lap.
     static int ScrollY();
 
-    // What is left of every row up to this class.
+    // What is left of every row up to this class. BelowCharacters comes first, and once.
     void DrawTileLayer(DrawClass pass);
     // The same for one row of the map among the characters. Rows count on beyond the edge of a looping map.
     void DrawTileRow(int mapRow);
@@ -34,28 +34,35 @@ private:
 
         MapAxis map;
         int firstTile, offset;
-        int end;  // of the cells that are drawn, which begin at -1
+        int end;  // of the cells that are drawn, which begin at firstCell
     };
 
-    // The pass over the map's rows draws one more at either end than the others.
-    static constexpr int firstColumn = -1, firstRow = -1, firstSingleRow = -2;
+    static constexpr int firstCell = -1;
 
-    void BeginDrawing() const;
-    void DrawRow(int row, DrawClass pass);
-    bool DrawTile(int32_t value, int x, int y, DrawClass pass) const;  // false: it waits for a later pass
-    void DrawSquare(int x, int y, int side, int graph) const;
-    void DrawZoomedSquare(int x, int y, int side, int graph) const;
-    void ReportNegativeTile(int32_t value, int layer, int column, int row);
+    struct Cell {
+        int column, row;
+        int tileX, tileY;
+        int layer = 0;  // the next to be drawn
+    };
 
     struct Autotile {
         const CachedGraphic* image;
         int frame;
     };
 
+    void BeginDrawing() const;
+    void BeginRow(int row, DrawClass pass);
+    // Both give false when a tile waits for a later pass.
+    bool DrawCell(Cell& cell, DrawClass pass);
+    bool DrawTile(int32_t value, int x, int y, DrawClass pass) const;
+    void DrawSquare(int x, int y, int side, int graph) const;
+    void DrawZoomedSquare(int x, int y, int side, int graph) const;
+    void ReportNegativeTile(int32_t value, const Cell& cell);
+
     const CachedGraphic& chips_;
     std::array<Autotile, firstChipId> autotiles_;  // by tile id
     const MapZoom zoom_;
     const Axis columns_, rows_;
-    std::vector<uint8_t> nextLayer_;  // of each cell, row by row
+    std::vector<Cell> waiting_;  // those that the first pass has left unfinished, row by row
     bool failed_ = false;
 };
