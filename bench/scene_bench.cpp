@@ -14,8 +14,8 @@
 #include "SoftwareScreen.h"
 #include "TileValue.h"
 
-// A screen of 640 x 480 full of ground, with autotiles, upright tiles, treetops and some thirty characters: drawn as the
-// map scene, and as nothing but the copies of the pictures that can be seen, from a list that is ready.
+// A screen of 640 x 480 full of ground, with autotiles, upright tiles, treetops and some thirty characters: drawn as
+// the map scene, and as nothing but the copies of the pictures that can be seen, from a list that is ready.
 namespace {
 
 constexpr int width = 640, height = 480, tile = 32, figureHeight = 48;
@@ -98,11 +98,13 @@ std::vector<Copy> VisibleTiles() {
     for (int y = scrollY / tile; y * tile < scrollY + height; ++y) {
         for (int x = scrollX / tile; x * tile < scrollX + width; ++x) {
             for (int layer = 0; layer < MapData::layerCount; ++layer) {
-                const int value = gameMap.mapData.Tile(layer, x, y), left = x * tile - scrollX, top = y * tile - scrollY;
+                const int value = gameMap.mapData.Tile(layer, x, y), left = x * tile - scrollX,
+                          top = y * tile - scrollY;
                 if (IsChip(value)) copies.push_back({left, top, CellOf("chips.png", value + 1)});
                 for (int quarter = 0; value > emptyTile && quarter < 4; ++quarter) {
                     const int cell = 1 + (2 * QuarterPattern(value, quarter) + quarter / 2) * 6 + quarter % 2;
-                    copies.push_back({left + quarter % 2 * tile / 2, top + quarter / 2 * tile / 2, CellOf("water.png", cell)});
+                    copies.push_back(
+                        {left + quarter % 2 * tile / 2, top + quarter / 2 * tile / 2, CellOf("water.png", cell)});
                 }
             }
         }

@@ -28,7 +28,8 @@ public:
     void AddEvent(Game_Character& event) {
         // On a large map nearly all events end here, before any division.
         const int groundY = event.GetScreenGroundY();
-        if (groundY <= -slotHeight_ || (groundY >= slotEnd_ * slotHeight_ && groundY < slotsPerMap_ * slotHeight_)) return;
+        if (groundY <= -slotHeight_ || (groundY >= slotEnd_ * slotHeight_ && groundY < slotsPerMap_ * slotHeight_))
+            return;
         const int slot = SlotAt(groundY);
         if (slot <= BottomLimit(event)) Add({&event, 0, slot}, ListOf(event), event.abovePriority ? EventOnTop : Event);
     }

@@ -48,7 +48,8 @@ void TilePasses::DrawTileRow(int mapRow) {
     BeginDrawing();
     // This pass reaches a row further at either end than the others, which shows when the map is zoomed out.
     if (row < firstCell || row == rows_.end) return BeginRow(row, DrawClass::AmongCharacters);
-    for (Cell& cell : std::ranges::equal_range(waiting_, row, {}, &Cell::row)) DrawCell(cell, DrawClass::AmongCharacters);
+    for (Cell& cell : std::ranges::equal_range(waiting_, row, {}, &Cell::row))
+        DrawCell(cell, DrawClass::AmongCharacters);
 }
 
 void TilePasses::BeginDrawing() const {

@@ -15,12 +15,12 @@ TEST_F(SpriteTest, TheCellFollowsTheSheetsLayout) {
         int direction, pattern;
         bool moving;
         int fixedCell, cell, cellWidth;
-    } cases[] = {{".png", false, 4, 2, false, 0, 6, 16},   {".png", false, 7, 0, false, 0, 7, 16},
-                 {".png", false, 1, 0, false, 0, 1, 16},   {".png", true, 9, 0, false, 0, 22, 8},
-                 {".png", true, 3, 1, false, 0, 11, 8},    {"T.png", false, 6, 2, false, 0, 9, 12},
-                 {"T.png", false, 6, 2, true, 0, 12, 12},  {"T.png", true, 1, 0, true, 0, 6, 6},
-                 {"TX.png", false, 2, 1, false, 0, 2, 8},  {"TX.png", false, 2, 1, true, 0, 5, 8},
-                 {"$.png", true, 8, 2, true, 0, 1, 48},    {".png", false, 2, 0, false, 12, 12, 16},
+    } cases[] = {{".png", false, 4, 2, false, 0, 6, 16},  {".png", false, 7, 0, false, 0, 7, 16},
+                 {".png", false, 1, 0, false, 0, 1, 16},  {".png", true, 9, 0, false, 0, 22, 8},
+                 {".png", true, 3, 1, false, 0, 11, 8},   {"T.png", false, 6, 2, false, 0, 9, 12},
+                 {"T.png", false, 6, 2, true, 0, 12, 12}, {"T.png", true, 1, 0, true, 0, 6, 6},
+                 {"TX.png", false, 2, 1, false, 0, 2, 8}, {"TX.png", false, 2, 1, true, 0, 5, 8},
+                 {"$.png", true, 8, 2, true, 0, 1, 48},   {".png", false, 2, 0, false, 12, 12, 16},
                  {".png", false, 2, 0, false, 13, 1, 16}};
     for (const auto& c : cases) {
         const std::string name = std::to_string(&c - cases) + c.ending;

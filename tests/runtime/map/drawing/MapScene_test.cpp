@@ -46,7 +46,8 @@ TEST_F(SceneTest, AWalkGivesTheSamePositionsAndPicturesEachTime) {
             positions.emplace_back(gamePlayer.realX / 4, gamePlayer.realY / 4);
             pictures.push_back(Draw());
         }
-        const std::vector<std::pair<int, int>> expected = {{48, 32}, {80, 32}, {80, 78}, {24, 80}, {64, 120}, {154, 120}};
+        const std::vector<std::pair<int, int>> expected = {{48, 32}, {80, 32},  {80, 78},
+                                                           {24, 80}, {64, 120}, {154, 120}};
         EXPECT_EQ(positions, expected);
         EXPECT_TRUE(LooksLike(Sheet(pictures, 3), TEST_DATA "/walk.png", 0));
     }
@@ -63,7 +64,9 @@ TEST_F(SceneTest, ZoomShakeLoopsFogAndTone) {
         [] { gameMap.StartShake(true, true, 4, 9, 100), Update(3); },
         [] { gameSystem.fog.number = 1, gameSystem.fogOpacity = 160; },
         [] { gameSystem.fog.number = 1, gameSystem.fogBlend = 2, gameSystem.fogOpacity = 80; },
-        [] { StartScreenTone({-160, -120, 0}, 0); },
+        [] {
+            StartScreenTone({-160, -120, 0}, 0);
+        },
     };
     std::vector<TestPicture> pictures;
     for (const auto& setUp : views) {
@@ -209,12 +212,14 @@ TEST_F(SceneTest, NoNumberOfAGameOrASaveBreaksTheDrawing) {
     event.flashCount = event.pulsePeriod = 5;
     Draw();
     Game_System& system = gameSystem;
-    int* const numbers[] = {&gameMap.zoomPercent, &gameMap.zoomCenterX, &gameMap.zoomCenterY, &gameMap.shakeOffsetX,
-        &gameMap.shakeOffsetY, &gameMap.frameCounter, &system.spriteOffsetY, &system.fogBlend, &system.fogOpacity,
-        &system.fog.speedX, &system.panorama.speedY, &system.panorama.parallaxDivisor, &system.smoothMapZoom,
-        &event.direction, &event.pattern, &event.opacity, &event.blendMode, &event.fixedCell, &event.graphicNumber,
-        &event.chipKind, &event.flashCount, &event.flashDuration, &event.flashColor, &event.pulsePeriod,
-        &event.pulsePhase, &event.pulseMode};
+    int* const numbers[] = {
+        &gameMap.zoomPercent,  &gameMap.zoomCenterX,  &gameMap.zoomCenterY,    &gameMap.shakeOffsetX,
+        &gameMap.shakeOffsetY, &gameMap.frameCounter, &system.spriteOffsetY,   &system.fogBlend,
+        &system.fogOpacity,    &system.fog.speedX,    &system.panorama.speedY, &system.panorama.parallaxDivisor,
+        &system.smoothMapZoom, &event.direction,      &event.pattern,          &event.opacity,
+        &event.blendMode,      &event.fixedCell,      &event.graphicNumber,    &event.chipKind,
+        &event.flashCount,     &event.flashDuration,  &event.flashColor,       &event.pulsePeriod,
+        &event.pulsePhase,     &event.pulseMode};
     const int values[] = {INT_MIN, -100'000, -1, 0, 1, 3, 150, 100'000, INT_MAX};
     SetRandomSeed(1);
     for (int round = 0; round < 1500; ++round) {

@@ -17,8 +17,8 @@
 #include "ScreenTone.h"
 #include "TileValue.h"
 
-// A screen of 8 x 6 tiles of 16 pixels, and images for it. In maps "." is grass, on which stand "|" an upright post, "O"
-// a treetop, "w" a bush, "#" a wall and "~" water, an autotile of two frames; a blank is a hole.
+// A screen of 8 x 6 tiles of 16 pixels, and images for it. In maps "." is grass, on which stand "|" an upright post,
+// "O" a treetop, "w" a bush, "#" a wall and "~" water, an autotile of two frames; a blank is a hole.
 class SceneTest : public GameTest {
 protected:
     static constexpr int tile = 16, width = 8 * tile, height = 6 * tile;
@@ -34,9 +34,11 @@ protected:
         Paint("hero.png", 48, 96, [](int x, int y) { return FigurePixel(x, y, 0xFFD03030); });
         Paint("friend.png", 48, 96, [](int x, int y) { return FigurePixel(x, y, 0xFF8040D0); });
         Paint("hat.png", 48, 96, [](int x, int y) { return y % 24 < 4 && x % 16 > 1 && x % 16 < 14 ? 0xFFFFE000 : 0; });
-        Paint("shadow.png", 48, 24, [](int x, int y) { return std::hypot(x % 16 - 7.5, (y % 6 - 2.5) * 2.5) < 8 ? 0x90000000 : 0; });
+        Paint("shadow.png", 48, 24,
+              [](int x, int y) { return std::hypot(x % 16 - 7.5, (y % 6 - 2.5) * 2.5) < 8 ? 0x90000000 : 0; });
         Paint("white$.png", tile, tile, [](int, int) { return white; });
-        Paint("sky.png", width, height, [](int x, int y) { return std::hypot(x - 20, y - 12) < 9 ? white : 0xFF5080FF + (y << 8); });
+        Paint("sky.png", width, height,
+              [](int x, int y) { return std::hypot(x - 20, y - 12) < 9 ? white : 0xFF5080FF + (y << 8); });
         Paint("fog.png", width, height, [](int x, int y) { return (x + y) % 32 < 10 ? 0xC0FFFFFF : 0; });
         ResizeDbType(systemDatabase, systemType::maps, 1);
         SetDbNumber(systemDatabase, systemType::maps, 0, 4, -2);  // the map leaves the panorama as it is
@@ -68,7 +70,9 @@ protected:
 
     // With an invisible player in its corner.
     static void ShowMap(const std::vector<std::string>& rows, std::vector<MapEventData> events = {}) {
-        MapData map{.header = {"", 0, static_cast<int>(rows[0].size()), static_cast<int>(rows.size())}, .layers = {}, .events = events};
+        MapData map{.header = {"", 0, static_cast<int>(rows[0].size()), static_cast<int>(rows.size())},
+                    .layers = {},
+                    .events = events};
         for (auto& layer : map.layers) layer.assign(rows.size() * rows[0].size(), emptyTile);
         for (int y = 0; y < map.header.height; ++y) {
             for (int x = 0; x < map.header.width; ++x) {
