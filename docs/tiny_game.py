@@ -51,12 +51,12 @@ write_data("BasicData/Game.dat", "G",
            text("Tiny") + text("") + i16(320, 640, 480) + u8(1, 32, 60, 1) + u8(32, 4, 8, 3, 0, 0, 0, 0) + speeds * 2
            + u8(1, 0, 1, 0, 0, 0) + text("") * 4 + u8(0) + i32(1000, *[100] * 9) + i32(100))
 
-# The databases: one map, and white text.
+# The databases: one map, a cursor for choices, and white text.
 system = [([], [])] * 14
 system[0] = (["", -1, -1, 0, -1, "", "", ""], [["Meadow.mps"]])
 system[1] = system[2] = system[3] = (["", 100, 100, 0], [])
 system[8] = system[9] = system[11] = ([""], [])
-system[10] = (["", 1], [])
+system[10] = (["", 1], [[""], [""], ["Cursor.png"]])
 system[12] = ([255, 255, 255], [[255, 255, 255]])
 system[13] = (["", 0, 0, 0], [])
 write_database("SysDataBase", system)
@@ -65,6 +65,7 @@ write_database("CDataBase", [])
 
 # Chip 0 is grass and chip 1, which has the tile id 33, a wall.
 write_png("Tiles.png", 256, 32, lambda x, y: (70, 140, 70, 255) if x < 32 else (110, 100, 90, 255))
+write_png("Cursor.png", 12, 12, lambda x, y: (0, 0, 0, 160))
 write_png("Hero$.png", 32, 32, lambda x, y: (240, 220, 90, 255 * ((x - 16) ** 2 + (y - 16) ** 2 < 200)))
 write_png("Stranger$.png", 32, 32, lambda x, y: (90, 120, 240, 255 * (abs(x - 16) + abs(y - 16) < 16)))
 write_data("BasicData/TileSetData.dat", "T", many(

@@ -163,6 +163,13 @@ TEST_F(ProgramTest, TakesItsWordsAndItsDataFromAnArchive) {
     EXPECT_THAT(Read("Log.txt"), HasSubstr("Alloc num:0\r\n"));
 }
 
+TEST_F(ProgramTest, PlaysAGameThatWasWrittenFromTheDocs) {
+    ASSERT_EQ(std::system("python3 '" TEST_DATA "/../../../../docs/tiny_game.py' ."), 0);
+    ASSERT_TRUE(Start() && Frames(5) && Hold(SDL_SCANCODE_DOWN, 20) && Press(SDL_SCANCODE_Z) && Frames(30));
+    EXPECT_FALSE(Press(SDL_SCANCODE_Z) && Frames(5));
+    EXPECT_EQ(EndProgram(), 0);
+}
+
 TEST_F(ProgramTest, ShowsASmallGameDoubled) {
     game.basic.screenWidth = 320;
     game.basic.screenHeight = 240;
