@@ -10,6 +10,7 @@
 #include "EventPosition.h"
 #include "Game_SaveSnapshot.h"
 #include "Game_ScreenState.h"
+#include "PictureSave.h"
 #include "QzWindow.h"
 
 namespace {
@@ -91,6 +92,7 @@ std::string SaveSlotName(int slot) { return FormatText("%s%.2i.sav", "Save/SaveD
 
 bool SaveGame(std::string_view name) {
     if (!AcceptName(name)) return false;
+    ReportUnsavedPictures();
     if (pendingSaves.size() >= mostPendingSaves) WritePendingSaves();
     pendingSaves.insert_or_assign(std::string(name), Game_SaveSnapshot());
     return true;

@@ -82,15 +82,17 @@ void SetPictureEffect(Game_Picture& picture, PictureEffect effect) {
         case Kind::MaskOff:
             picture.maskMode = effect.kind == Kind::MaskOn;
             return;
+        case Kind::Reset:
+            return picture.effects.Drop();
         default:
-            return picture.effects.Start(effect);
+            return picture.effects.Make().Start(effect);
     }
 }
 
 void UpdatePicture(Game_Picture& picture) {
     if (!picture.delayedCommands.empty()) RunDueCommands(picture);
-    if (picture.isString) picture.textObject.Reveal();
-    if (picture.effects.inUse) picture.effects.Advance(picture.patternNo);
+    if (picture.isString) picture.textObject->Reveal();
+    if (picture.effects) picture.effects->Advance(picture.patternNo);
     if (picture.isMovie) UpdatePictureMovie(picture);
 
     picture.move.left = std::max(picture.move.left - FrameUnit(), -1);

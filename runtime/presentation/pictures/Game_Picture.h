@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "Game_TextObject.h"
+#include "OnDemand.h"
 #include "PictureEffects.h"
 #include "PictureImage.h"
 #include "PictureSettings.h"
@@ -66,8 +67,8 @@ struct Game_Picture {
     PicturePoint<int> wrapShift;  // how far a looping map has moved it
     int lastAlpha = -1;
 
+    OnDemand<PictureEffects> effects;
     PictureImage filterCopy;  // its own image, in place of the source's, while it has filters
-    PictureEffects effects;
     std::vector<PictureEffect> filterSteps;
 
     PictureCorners corners{}, startCorners{}, drawnCorners{};
@@ -89,7 +90,7 @@ struct Game_Picture {
     } movie;
 
     PictureLocation showLocation, moveLocation;
-    Game_TextObject textObject;
+    OnDemand<Game_TextObject> textObject;  // every text has one
 
     static constexpr int screenshotSource = 2;
 

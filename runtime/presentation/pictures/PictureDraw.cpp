@@ -84,7 +84,7 @@ void DrawPass(Game_Picture& picture, const PicturePlacement& placement, int grap
             break;
         }
         case Form::Text:
-            RenderText(picture.textObject, TextPass::Draw, ToRadians(placement.angle), placement.scaleX,
+            RenderText(*picture.textObject, TextPass::Draw, ToRadians(placement.angle), placement.scaleX,
                        placement.scaleY);
             break;
     }

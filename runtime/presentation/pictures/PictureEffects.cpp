@@ -160,13 +160,9 @@ void PictureEffects::Start(const PictureEffect& effect) {
         case Kind::OpacityOffset:
             opacityOffset.MoveTo({p1}, length);
             break;
-        case Kind::Reset:
-            *this = {};
-            return;
         default:
-            return;
+            break;
     }
-    inUse = true;
 }
 
 void PictureEffects::Advance(int& patternNo) {

@@ -52,8 +52,6 @@ struct PictureEffectValues {
     PicturePoint<int> zoom{100, 100};  // multiplies the picture's own, in percent
     PicturePoint<int> breath;          // and this is added
     int angle = 0, opacity = 0;
-
-    bool operator==(const PictureEffectValues&) const = default;
 };
 
 // Their frames are updates, whatever the frame unit.
@@ -87,7 +85,6 @@ struct PictureEffects {
         bool operator==(const Animation&) const = default;
     };
 
-    bool inUse = false;  // false: all below are as they begin, and nobody needs to look at them
     Glow flash, pulse;
     TimedValues<3, neutralChannel> tint;
     TimedValues<2> shift, pivot, orbit;

@@ -34,7 +34,7 @@ public:
             end->posX = ToPixel(end->posX);
             end->posY = ToPixel(end->posY);
         }
-        if (picture.effects.inUse) AddEffects();
+        if (picture.effects) AddEffects();
         zoom_ = {Now(&PicturePose::zoomX), Now(&PicturePose::zoomY)};
         if (picture.mapLinked) map_ = GetMapView();
     }
@@ -76,7 +76,7 @@ private:
     int Angle() const { return Now(&PicturePose::angle); }
 
     void AddEffects() {
-        effects_ = picture_.effects.Evaluate();
+        effects_ = picture_.effects->Evaluate();
         for (PicturePose* end : {&start_, &target_}) {
             end->zoomX = end->zoomX * effects_.zoom.x / 100 + effects_.breath.x;
             end->zoomY = end->zoomY * effects_.zoom.y / 100 + effects_.breath.y;
@@ -110,8 +110,8 @@ private:
     }
 
     int Cell() const {
-        if (!picture_.effects.inUse || picture_.effects.animation.step < 1) return picture_.patternNo;
-        return std::min(picture_.effects.animation.pattern, picture_.CellCount());
+        if (!picture_.effects || picture_.effects->animation.step < 1) return picture_.patternNo;
+        return std::min(picture_.effects->animation.pattern, picture_.CellCount());
     }
 
     // From a point of the picture, given as shares of its size, to its anchor.
@@ -147,7 +147,7 @@ private:
 
     // Scaled about the pivot, then shifted.
     PicturePoint<int> Displace(int x, int y) const {
-        if (!picture_.effects.inUse) return {x, y};
+        if (!picture_.effects) return {x, y};
         const auto along = [&](int64_t value, int pivot, int shift) {
             return ToPixel(static_cast<double>(shift + value + (value - pivot) * (effects_.pivotScale - 100LL) / 100));
         };
@@ -233,8 +233,8 @@ private:
             const double displaced = value + (value - pivot) * (effects_.pivotScale - 100.0) / 100 + shift;
             return static_cast<float>(std::clamp(displaced, -pixelLimit, pixelLimit) * scale);
         };
-        picture_.textObject.originX = displace(onScreen.x + wrap.x, effects_.pivot.x, effects_.shift.x);
-        picture_.textObject.originY = displace(onScreen.y + wrap.y, effects_.pivot.y, effects_.shift.y);
+        picture_.textObject->originX = displace(onScreen.x + wrap.x, effects_.pivot.x, effects_.shift.x);
+        picture_.textObject->originY = displace(onScreen.y + wrap.y, effects_.pivot.y, effects_.shift.y);
     }
 
     Game_Picture& picture_;

@@ -125,7 +125,7 @@ int GetPictureInfo(Game_Picture& picture, PictureInfoKind kind) {
         case Kind::InUse:
             return !picture.erased && !(picture.erasing && picture.move.left < 1);
         case Kind::TextShown:
-            return picture.isString ? picture.textObject.IsFullyShown() : -1;
+            return picture.isString ? picture.textObject->IsFullyShown() : -1;
         case Kind::ZoomX:
             return zoomX;
         case Kind::ZoomY:

@@ -105,7 +105,7 @@ Range FindPictures(int first, int last) {
 std::string GetPictureSourceText(int number) {
     const Game_Picture* picture = FindPicture(number);
     if (!picture) return "<<NotFound>>";
-    return (picture->isString ? picture->textObject.sourceText : picture->sourceName).c_str();
+    return (picture->isString ? picture->textObject->sourceText : picture->sourceName).c_str();
 }
 
 void ShowPictures(int first, int last, const PictureSettings& settings) {

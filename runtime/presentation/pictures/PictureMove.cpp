@@ -96,7 +96,7 @@ bool StartPictureMove(Game_Picture& picture, int frames) {
 }
 
 void MeasurePictureText(Game_Picture& picture) {
-    const TextSize size = MeasureText(picture.textObject);
+    const TextSize size = MeasureText(*picture.textObject);
     picture.cellWidth = size.width;
     picture.cellHeight = size.height;
 }

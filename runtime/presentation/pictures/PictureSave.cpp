@@ -48,7 +48,7 @@ void SourceFields(SaveDataStream& stream, Game_Picture& picture) {
     stream.Int16(picture.anchor);
     stream.Byte(picture.isString);
     stream.Byte(picture.isShape);
-    std::string& text = picture.isString ? picture.textObject.sourceText : picture.sourceName;
+    std::string& text = picture.isString ? picture.textObject.Make().sourceText : picture.sourceName;
     stream.Text16(text);
     if (picture.isString && stream.version < newEscapesVersion) text = UpgradeOldEscapes(text);
 }
@@ -88,7 +88,7 @@ void RepeatingEffectFields(SaveDataStream& stream, PictureEffects& effects) {
 }
 
 void Fields(SaveDataStream& stream, Game_Picture& picture) {
-    PictureEffects& effects = picture.effects;
+    PictureEffects effects = picture.effects ? *picture.effects : PictureEffects{};
     SourceFields(stream, picture);
     MoveFields(stream, picture);
     if (stream.version >= 105) FirstEffectFields(stream, effects);
@@ -121,6 +121,7 @@ void Fields(SaveDataStream& stream, Game_Picture& picture) {
         stream.Int32s(picture.maskMode, picture.sourceKind, picture.cutEnabled);
         stream.Int32s(picture.cutX, picture.cutWidth, picture.cutY, picture.cutHeight);
     }
+    if (effects != PictureEffects{}) picture.effects.Make() = effects;
 }
 
 void WritePictureSave(SaveDataStream& stream, Game_Picture& picture) { Fields(stream, picture); }
@@ -138,7 +139,6 @@ std::unique_ptr<Game_Picture> ReadPictureSave(SaveDataStream& stream) {
     picture->isString = picture->isString && !picture->isShape;
     picture->freeTransform = picture->freeTransform && picture->IsImage();
     picture->cutEnabled = picture->cutEnabled && picture->IsImage();
-    picture->effects.inUse = picture->effects != PictureEffects{};
     return picture;
 }
 

@@ -132,14 +132,14 @@ void ShowStringPicture(Game_Picture& picture, const PictureSettings& settings) {
     RenamePictureSource(picture, "");
     picture.source = nullptr;
     picture.isMovie = picture.freeTransform = false;
-    picture.textObject.SetText(settings.source);
+    picture.textObject.Make().SetText(settings.source);
     StartPictureText(picture);
     MoveToShownPlace(picture, settings, true);
 }
 
 void StartPictureText(Game_Picture& picture) {
-    picture.textObject.instant = false;
-    picture.textObject.sharp = picture.nearestFilter;
-    picture.textObject.speed = gameSystem.pictureTextSpeed;
+    picture.textObject->instant = false;
+    picture.textObject->sharp = picture.nearestFilter;
+    picture.textObject->speed = gameSystem.pictureTextSpeed;
     MeasurePictureText(picture);
 }

@@ -76,7 +76,7 @@ TEST_F(PictureCommands, EveryArgumentReachesThePictures) {
     EXPECT_THAT(Ask(3, {13, 14, 15, 16, 17, 18, 19, 20, 7}), ElementsAre(11, 2, 23, 4, 5, 6, 7, 0, 100));
     UpdatePictures();
     EXPECT_TRUE(!FindPicture(0) && !FindPicture(1) && FindPicture(2));
-    EXPECT_THAT(FindPicture(8)->effects.shift.Current(), ElementsAre(2, 1));
+    EXPECT_THAT(FindPicture(8)->effects->shift.Current(), ElementsAre(2, 1));
 }
 
 TEST_F(PictureCommands, EffectsReachCharactersAndTheMap) {

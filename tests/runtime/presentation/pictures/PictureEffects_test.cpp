@@ -46,12 +46,12 @@ TEST_F(PictureEffectsTest, ValuesFrameByFrame) {
     };
     for (const Case& test : cases) {
         Clear();
-        const Game_Picture& picture = Show(1);
+        Game_Picture& picture = Show(1);
         Effect(1, test.before);
         Update(2);
         Effect(1, test.effect);
         std::vector<int> seen;
-        for (; seen.size() < test.frames.size(); Update()) seen.push_back(test.read(picture.effects.Evaluate()));
+        for (; seen.size() < test.frames.size(); Update()) seen.push_back(test.read(picture.effects.Make().Evaluate()));
         EXPECT_EQ(seen, test.frames) << test.what;
     }
 }
@@ -85,7 +85,7 @@ TEST_F(PictureEffectsTest, MovesDelaysAndEffectsTakeTheSameTimeAtHalfTheFrameRat
         Update(30 / unit);
         EXPECT_EQ(Ask(1, Info::X), 50);
         EXPECT_EQ(Ask(1, Info::Opacity), 155);
-        EXPECT_EQ(picture.effects.Evaluate().shift.x, 50);
+        EXPECT_EQ(picture.effects->Evaluate().shift.x, 50);
         Update(10 / unit);
         EXPECT_FALSE(picture.erasing);
         Update(20 / unit - 1);

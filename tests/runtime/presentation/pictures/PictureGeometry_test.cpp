@@ -152,8 +152,8 @@ TEST_F(PictureGeometry, ATextTurnsAboutItsAnchorAndStandsInScreenPixels) {
     picture.cellWidth = 40;
     picture.cellHeight = 10;
     PlacePicture(picture);
-    EXPECT_NEAR(picture.textObject.originX, 2 * 105, 0.01);
-    EXPECT_NEAR(picture.textObject.originY, 2 * 30, 0.01);
+    EXPECT_NEAR(picture.textObject->originX, 2 * 105, 0.01);
+    EXPECT_NEAR(picture.textObject->originY, 2 * 30, 0.01);
 }
 
 TEST_F(PictureGeometry, TheMouseIsFoundOnWhatIsDrawn) {

@@ -88,7 +88,7 @@ TEST_F(PictureSave, TheRecordHasItsLayout) {
     // The oldest version ends behind the colours.
     ASSERT_TRUE(Load(std::span(bytes).first(22 + 4 * 18), 104));
     EXPECT_EQ(Ask(7, Info::Opacity), 200);
-    EXPECT_EQ(FindPicture(7)->effects.Evaluate(), PictureEffectValues{});
+    EXPECT_FALSE(FindPicture(7)->effects);
 }
 
 TEST_F(PictureSave, WhatHasNoSourceAnyMoreIsLeftOut) {
