@@ -15,6 +15,7 @@ namespace key = qz::key;
 
 constexpr int firstKeyboardCode = 100;  // of the key configuration
 constexpr int firstPad = 1;
+constexpr double stickDeadZone = 0.15;
 constexpr int padDirectionBits = 4;
 
 // How long something has been held.
@@ -118,6 +119,7 @@ void ReadMouse() {
 void PollInput() {
     ReadKeys();
     ReadMouse();
+    qz::SetJoypadDeadZone(firstPad, stickDeadZone);  // every frame: the pad may have been plugged in just now
     const int padBits = std::max(qz::GetJoypadButtonBits(firstPad), 0);
     const uint32_t buttons = padBits >> padDirectionBits;
     inputState.padPressed = buttons & ~inputState.padHeld;
