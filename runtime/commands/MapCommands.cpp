@@ -59,6 +59,14 @@ void ExecEventsMoveFreelyCommand(Game_Interpreter&, const EventsMoveFreelyArgume
     gameSystem.eventsMoveFreely = freely.on;
 }
 
+void ExecSpriteModeCommand(Game_Interpreter&, const SpriteModeArguments& mode) {
+    Game_Character* character = NamedCharacter(mode.character);
+    if (!character) return;
+    character->fixedCell = mode.cell;
+    character->animMode = mode.walksOnTheSpot != 0;
+    character->maskMode = mode.masked != 0;
+}
+
 void ExecScrollCommand(Game_Interpreter& interpreter, const ScrollArguments& scroll) {
     const auto quarters = [](int64_t pixels) { return ClampToInt(pixels * quartersPerPixel); };
     gameMap.StartMapScroll(quarters(scroll.x), quarters(scroll.y), scroll.speed);

@@ -31,12 +31,15 @@ TEST_F(CharacterTest, PatternsGoThroughTheirCycle) {
     }
 }
 
-TEST_F(CharacterTest, AWalkerFallsBackToItsStandingPattern) {
+TEST_F(CharacterTest, AWalkerFallsBackToItsStandingPatternUnlessItWalksOnTheSpot) {
     TextMap({"@..."}).Enter();
     WalkByKeys("66");
     EXPECT_EQ(gamePlayer.pattern, 2);
     StepFrames(10);
     EXPECT_EQ(gamePlayer.pattern, 1);
+    Play(script::line::SpriteMode{.character = playerId, .walksOnTheSpot = 1});
+    StepFrames(32);
+    EXPECT_EQ(gamePlayer.pattern, 0);
 }
 
 TEST_F(CharacterTest, GlidesTakeTheSpeedOfTheirTable) {
