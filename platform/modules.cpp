@@ -44,6 +44,7 @@ namespace win {
     X(scriptExports) \
     X(shcoreExports) \
     X(systemExports) \
+    X(taskMemoryExports) \
     X(textExports) \
     X(threadExports) \
     X(touchExports) \

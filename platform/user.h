@@ -57,6 +57,7 @@ BOOL UpdateWindow(HWND window);
 BOOL BringWindowToTop(HWND window);
 HWND SetActiveWindow(HWND window);
 BOOL SetForegroundWindow(HWND window);
+HWND GetDesktopWindow();  // no window of this program: it serves only as an owner
 HWND GetForegroundWindow();
 DWORD GetWindowThreadProcessId(HWND window, DWORD* process);
 BOOL AttachThreadInput(DWORD thread, DWORD to, BOOL attach);

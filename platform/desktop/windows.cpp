@@ -153,6 +153,11 @@ BOOL BringWindowToTop(HWND window) {
 
 BOOL SetForegroundWindow(HWND window) { return BringWindowToTop(window); }
 
+HWND GetDesktopWindow() {
+    static char desktop;
+    return reinterpret_cast<HWND>(&desktop);
+}
+
 HWND GetForegroundWindow() {
     const auto active = std::ranges::find_if(windows, [](const auto& window) { return window->active; });
     return active == windows.end() ? nullptr : active->get();
@@ -219,6 +224,7 @@ static const Export exports[] = {
     {"CreateWindowExW", CreateWindowExW},
     {"DestroyWindow", DestroyWindow},
     {"FindWindowW", FindWindowW},
+    {"GetDesktopWindow", GetDesktopWindow},
     {"GetForegroundWindow", GetForegroundWindow},
     {"GetWindowLongW", GetWindowLongW},
     {"GetWindowThreadProcessId", GetWindowThreadProcessId},
