@@ -1,3 +1,4 @@
+#include "GameFolder.h"
 #include "Game_ScreenState.h"
 #include "RunState.h"
 #include "SaveGame.h"
@@ -32,6 +33,12 @@ TEST_F(GameCommands, AParallelEventCannotLoad) {
     EXPECT_TRUE(Reported("parallel"));
     EXPECT_FALSE(IsLoadRequested());
     EXPECT_EQ(Notes(), "a");
+}
+
+TEST_F(GameCommands, AScreenshotGoesIntoTheGameFolder) {
+    OpenScreen(64, 48);
+    Play(line::Screenshot{});
+    EXPECT_EQ(ListGameFiles("ScreenShot_*.png").size(), 1u);
 }
 
 TEST_F(GameCommands, NothingRunsBehindTheEndOfTheScene) {
