@@ -3,6 +3,7 @@
 #include <SDL.h>
 
 #include <memory>
+#include <string_view>
 #include <vector>
 
 #include "types.h"
@@ -20,42 +21,40 @@ struct Bitmap {
     SDL_PixelFormatEnum format;
 };
 
-// What a window shows: the areas and bitmaps drawn into it that aren't covered by later ones. The graphics hardware
-// keeps and scales them, so a frame costs one upload of its pixels.
+// What a window shows. Areas are those of the client area, which is scaled to the real window where their sizes differ.
 class Canvas {
 public:
-    explicit Canvas(SDL_Window* window);
-    ~Canvas();
-    Canvas(const Canvas&) = delete;
-    Canvas& operator=(const Canvas&) = delete;
+    virtual ~Canvas() = default;
 
-    void Fill(const RECT& area, SDL_Color color);
-    bool Draw(const RECT& area, const Bitmap& bitmap);
-    // Nothing happens when it shows already. The client area is scaled to the window where their sizes differ.
-    void Show(SIZE client);
+    virtual void Fill(const RECT& area, SDL_Color color) = 0;
+    virtual bool Draw(const RECT& area, const Bitmap& bitmap) = 0;
+    void Show();                        // nothing happens when it shows already
     void Expose() { changed_ = true; }  // the window's content was lost
 
-    // What Show would show, as 0xFFRRGGBB.
-    std::vector<uint32_t> Read(SIZE client, SIZE& size);
+    // What Show would show, as 0xFFRRGGBB, and 0 in the holes.
+    std::vector<uint32_t> Read(SIZE& size);
+
+    SIZE client;
+    std::vector<RECT> holes;  // where the window is cut away; the real window is black there
+
+protected:
+    virtual void Present() = 0;
+    virtual std::vector<uint32_t> ReadPixels(SIZE& size) = 0;
+    SDL_Rect Scaled(const RECT& area, SIZE window) const;  // where it lies in a real window of that size
 
 private:
-    struct TextureEnd {
-        void operator()(SDL_Texture* texture) const { SDL_DestroyTexture(texture); }
-    };
-    using Texture = std::unique_ptr<SDL_Texture, TextureEnd>;
-    struct Layer {
-        SDL_Rect area;
-        SDL_Color color;
-        Texture texture;  // null for a filled area
-    };
-
-    // Takes out the layers that nobody will see any more, and gives the texture of one that fits the bitmap.
-    Texture Uncover(const SDL_Rect& area, const Bitmap* bitmap);
-    void Paint(SIZE client);
-
-    SDL_Renderer* renderer_;
-    std::vector<Layer> layers_;
     bool changed_ = false;
 };
+
+// The kind that costs the processor least on this machine.
+std::unique_ptr<Canvas> MakeCanvas(SDL_Window* window);
+
+// The graphics card keeps the bitmaps and scales them, so a frame costs one upload of its pixels.
+std::unique_ptr<Canvas> MakeTextureCanvas(SDL_Window* window, Uint32 rendererFlags);
+// The processor writes into the pixels of a window of the format XRGB8888, which the desktop shares.
+std::unique_ptr<Canvas> MakeSurfaceCanvas(SDL_Window* window);
+
+bool HasGraphicsCard();
+bool IsSoftwareOpenGl(std::string_view rendererName);
 
 }  // namespace win

@@ -80,7 +80,8 @@ struct Window {
 
     ~Window();
     bool Has(DWORD styles) const { return (style & styles) == styles; }
-    RECT Client() const;  // on the screen
+    RECT Client() const;     // on the screen
+    Canvas& ClientCanvas();  // the canvas, for the client area as it is now
 };
 
 // The program's windows belong to the thread that asked for the desktop first.

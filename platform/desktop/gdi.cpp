@@ -39,10 +39,7 @@ BOOL DeleteDC(HDC context) {
 }
 
 BOOL ReleaseDC(HWND window, HDC context) {
-    if (context && IsOwn(window)) {
-        const RECT client = window->Client();
-        window->canvas->Show({client.right - client.left, client.bottom - client.top});
-    }
+    if (context && IsOwn(window)) window->ClientCanvas().Show();
     return DeleteDC(context);
 }
 
@@ -97,7 +94,7 @@ BOOL DeleteObject(HGDIOBJ object) {
 int FillRect(HDC context, const RECT* area, HBRUSH object) {
     const auto* brush = dynamic_cast<const Brush*>(object);
     if (!context || !IsOwn(context->window) || !brush) return 0;
-    if (brush->color.a != SDL_ALPHA_TRANSPARENT) context->window->canvas->Fill(*area, brush->color);
+    if (brush->color.a != SDL_ALPHA_TRANSPARENT) context->window->ClientCanvas().Fill(*area, brush->color);
     return 1;
 }
 
@@ -111,13 +108,12 @@ int StretchDIBits(HDC context, int x, int y, int width, int height, int sourceX,
     const int pixelSize = header.biBitCount / 8, pitch = (header.biWidth * pixelSize + 3) & ~3;
     const auto* first = static_cast<const uint8_t*>(pixels) + size_t{1} * sourceY * pitch + sourceX * pixelSize;
     const Bitmap bitmap{first, sourceWidth, sourceHeight, pitch, format};
-    return context->window->canvas->Draw({x, y, x + width, y + height}, bitmap) ? sourceHeight : 0;
+    return context->window->ClientCanvas().Draw({x, y, x + width, y + height}, bitmap) ? sourceHeight : 0;
 }
 
 testing::Picture testing::ReadWindow(HWND window) {
-    const RECT client = window->Client();
     Picture picture;
-    picture.pixels = window->canvas->Read({client.right - client.left, client.bottom - client.top}, picture.size);
+    picture.pixels = window->ClientCanvas().Read(picture.size);
     return picture;
 }
 

@@ -28,6 +28,12 @@ Window::~Window() {
     if (native) SDL_DestroyWindow(native);
 }
 
+Canvas& Window::ClientCanvas() {
+    const RECT client = Client();
+    canvas->client = {client.right - client.left, client.bottom - client.top};
+    return *canvas;
+}
+
 bool StartDesktop() {
     if (desktopThread) return true;
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
@@ -98,7 +104,7 @@ HWND CreateWindowExW(DWORD extendedStyle, const char16_t* className, const char1
         SDL_CreateWindow(Utf16ToUtf8(title).c_str(), client.left, client.top, std::max(created->toldPlace.size.cx, 1),
                          std::max(created->toldPlace.size.cy, 1), SDL_WINDOW_HIDDEN);
     if (!created->native) return nullptr;
-    created->canvas = std::make_unique<Canvas>(created->native);
+    created->canvas = MakeCanvas(created->native);
     // Nobody sees the windows of a program without a screen, so other programs don't find them either.
     if (HasScreen()) created->sharedName = std::make_unique<SharedName>(className);
     Arrange(*created);

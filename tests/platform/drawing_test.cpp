@@ -25,7 +25,16 @@ BITMAPINFO Info(int width, int height, int bits, DWORD redMask, DWORD greenMask,
     return info;
 }
 
-TEST(Drawing, EnlargesBitmapsWithSharpPixels) {
+// With the canvas of a machine without a graphics card, and with the textures of one that has it.
+class Drawing : public ::testing::TestWithParam<bool> {
+protected:
+    Drawing() {
+        if (GetParam()) SDL_SetHint(SDL_HINT_RENDER_DRIVER, "software");
+    }
+};
+INSTANTIATE_TEST_SUITE_P(Canvases, Drawing, ::testing::Bool());
+
+TEST_P(Drawing, EnlargesBitmapsWithSharpPixels) {
     const HWND window = MakeWindow(WS_POPUP, {0, 0, 8, 4});
     // A row holds more than the three pixels that are shown.
     const uint32_t pixels32[] = {0x12FF0000, 0x00FF00, 0x0000FF, 7, 0xFFFFFF, 0, 0xFFFFFF, 7};
@@ -51,7 +60,7 @@ TEST(Drawing, EnlargesBitmapsWithSharpPixels) {
     }
 }
 
-TEST(Drawing, KeepsWhatLaterDrawingLeavesUncovered) {
+TEST_P(Drawing, KeepsWhatLaterDrawingLeavesUncovered) {
     const HWND window = MakeWindow(WS_POPUP, {0, 0, 4, 1});
     const auto info = Info(1, 1, 32, 0xFF0000, 0xFF00, 0xFF);
     const auto draw = [&](auto&& what) {
@@ -72,7 +81,21 @@ TEST(Drawing, KeepsWhatLaterDrawingLeavesUncovered) {
     EXPECT_THAT(draw([](HDC) {}), ElementsAre(green, green, red, green));
 }
 
-TEST(Drawing, RefusesBitmapsThatArentWhatTheySay) {
+TEST_P(Drawing, CutsOffWhatLiesOutsideTheWindow) {
+    const HWND window = MakeWindow(WS_POPUP, {0, 0, 3, 1});
+    const auto info = Info(4, 2, 32, 0xFF0000, 0xFF00, 0xFF);
+    const uint32_t pixels[] = {0, 0, 0, 0, red, green, blue, white};
+    const auto draw = [&](int x, int width) {
+        const HDC context = GetDC(window);
+        StretchDIBits(context, x, -1, width, 2, 0, 0, 4, 2, pixels, &info, DIB_RGB_COLORS, SRCCOPY);
+        ReleaseDC(window, context);
+        return win::testing::ReadWindow(window).pixels;
+    };
+    EXPECT_THAT(draw(-1, 4), ElementsAre(green, blue, white));
+    EXPECT_THAT(draw(-3, 8), ElementsAre(green, blue, blue));
+}
+
+TEST_P(Drawing, RefusesBitmapsThatArentWhatTheySay) {
     const HWND window = MakeWindow();
     const HDC context = GetDC(window);
     const std::vector<uint32_t> pixels(16);
@@ -88,7 +111,7 @@ TEST(Drawing, RefusesBitmapsThatArentWhatTheySay) {
     ReleaseDC(window, context);
 }
 
-TEST(Drawing, ScalesAWindowThatCoversAMonitorInASmallerMode) {
+TEST_P(Drawing, ScalesAWindowThatCoversAMonitorInASmallerMode) {
     win::testing::SetMonitors({{.area = {0, 0, 1024, 768}}});
     const HWND window = MakeWindow(WS_POPUP, {0, 0, 640, 480});
     DEVMODEW mode{.dmFields = DM_PELSWIDTH | DM_PELSHEIGHT, .dmPelsWidth = 640, .dmPelsHeight = 480};

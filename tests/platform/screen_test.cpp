@@ -2,6 +2,7 @@
 
 #include "TestWindow.h"
 #include "VirtualScreen.h"
+#include "desktop.h"
 #include "gdi.h"
 #include "shared_name.h"
 
@@ -38,6 +39,25 @@ TEST(Screen, ShowsWindowsThatOtherProgramsFindWhileTheyLive) {
     EXPECT_FALSE(FindWindowW(u"Test", nullptr));
     const SharedName freeAgain(u"Test");
     EXPECT_TRUE(SharedName::IsHeld(u"Test"));
+}
+
+TEST(Screen, IsNotPaintedThroughASoftwareOpenGl) {
+    const VirtualScreen screen;
+    ASSERT_TRUE(screen);
+    ASSERT_TRUE(StartDesktop());
+    SDL_Window* window = SDL_CreateWindow("", 0, 0, 64, 48, 0);
+    auto canvas = MakeCanvas(window);
+    canvas->client = {64, 48};
+    canvas->Fill({0, 0, 64, 48}, {});
+    canvas->Show();
+    EXPECT_FALSE(SDL_GetRenderer(window));
+    EXPECT_FALSE(SDL_GL_GetCurrentContext());
+    canvas.reset();
+    SDL_Quit();
+
+    EXPECT_TRUE(IsSoftwareOpenGl("llvmpipe (LLVM 15.0.6, 256 bits)"));
+    EXPECT_TRUE(IsSoftwareOpenGl("Gallium 0.4 on softpipe"));
+    EXPECT_FALSE(IsSoftwareOpenGl("Some Card 3000 (LLVM 15.0.6, DRM 3.49)"));
 }
 
 }  // namespace
