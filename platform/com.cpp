@@ -8,9 +8,10 @@
 
 namespace win {
 
-extern const ComClass directDrawClass, directInputClass;
+extern const ComClass deviceEnumeratorClass, directDrawClass, directInputClass;
 
-static const std::initializer_list<const ComClass*> classes = {&directDrawClass, &directInputClass};
+static const std::initializer_list<const ComClass*> classes = {&deviceEnumeratorClass, &directDrawClass,
+                                                               &directInputClass};
 
 HRESULT CoInitializeEx(void*, DWORD) { return MustFail("CoInitializeEx") ? E_FAIL : S_OK; }
 

@@ -1,0 +1,233 @@
+#include "audio_client.h"
+
+#include <algorithm>
+#include <deque>
+
+#include "failures.h"
+#include "samples.h"
+
+namespace win {
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr REFERENCE_TIME standardPeriod = 100'000, minimumPeriod = 30'000;
+constexpr REFERENCE_TIME longestBuffer = 2 * referenceTimesPerSecond;
+constexpr size_t exclusiveAlignment = 32;  // frames
+
+// The frames between the writer and the speaker.
+class Stream final : public SoundSource {
+public:
+    Stream(std::shared_ptr<Speaker> speaker, SampleLayout layout, size_t bufferFrames, size_t capacity)
+        : speaker_(std::move(speaker)),
+          layout_(layout),
+          bufferFrames_(bufferFrames),
+          capacity_(capacity),
+          lent_(bufferFrames * layout.FrameSize()) {}
+
+    ~Stream() {
+        Change([&] { closing_ = true; });
+        speaker_->Remove(*this);
+    }
+
+    int Rate() const { return speaker_->Rate(); }
+    void Start() { speaker_->Add(*this); }
+    void SetRoomEvent(HANDLE event) {
+        Change([&] { roomEvent_ = event; });
+    }
+
+    size_t Waiting() {
+        const std::lock_guard guard(lock_);
+        return queue_.size();
+    }
+    uint64_t Played() {
+        const std::lock_guard guard(lock_);
+        return played_;
+    }
+
+    bool HasRoomFor(size_t frames) { return frames <= std::min(bufferFrames_, capacity_ - Waiting()); }
+    BYTE* Lend() { return lent_.data(); }
+    void TakeBack(size_t frames) {
+        Change([&] {
+            for (size_t i = 0; i < frames; ++i) queue_.push_back(layout_.Read(lent_.data(), i));
+            starved_ = false;
+        });
+    }
+
+    // Cards with a long buffer of their own ask in bursts, for more than the queue holds. They can wait for the writer,
+    // so that is done here; but only once for a writer that has stalled.
+    bool MixInto(std::span<StereoFrame> block) override {
+        const std::chrono::milliseconds patience = speaker_->IsPlayedByHand() ? 20s : 100ms;
+        std::unique_lock guard(lock_);
+        for (StereoFrame& frame : block) {
+            if (queue_.empty()) {
+                TellOfRoom();
+                if (!starved_) changed_.wait_for(guard, patience, [&] { return closing_ || !queue_.empty(); });
+                starved_ = queue_.empty();
+                if (starved_) break;
+            }
+            frame.left += queue_.front().left;
+            frame.right += queue_.front().right;
+            queue_.pop_front();
+            ++played_;
+        }
+        TellOfRoom();
+        return true;
+    }
+
+private:
+    template <class Action>
+    void Change(Action action) {
+        const std::lock_guard guard(lock_);
+        action();
+        changed_.notify_all();
+    }
+
+    void TellOfRoom() {
+        if (roomEvent_ && queue_.size() + bufferFrames_ <= capacity_) SetEvent(roomEvent_);
+    }
+
+    const std::shared_ptr<Speaker> speaker_;
+    const SampleLayout layout_;
+    const size_t bufferFrames_, capacity_;
+    std::vector<BYTE> lent_;
+
+    std::mutex lock_;
+    std::condition_variable changed_;
+    std::deque<StereoFrame> queue_;
+    uint64_t played_ = 0;
+    HANDLE roomEvent_ = nullptr;
+    bool starved_ = false, closing_ = false;
+};
+
+class RenderClient : public SingleInterface<IAudioRenderClient, IID_IAudioRenderClient> {
+public:
+    explicit RenderClient(std::shared_ptr<Stream> stream) : stream_(std::move(stream)) {}
+
+    HRESULT GetBuffer(UINT frames, BYTE** data) override {
+        if (MustFail("IAudioRenderClient::GetBuffer")) return E_FAIL;
+        if (!stream_->HasRoomFor(frames)) return AUDCLNT_E_BUFFER_TOO_LARGE;
+        *data = stream_->Lend();
+        return S_OK;
+    }
+
+    HRESULT ReleaseBuffer(UINT frames, DWORD) override {
+        if (!stream_->HasRoomFor(frames)) return AUDCLNT_E_BUFFER_TOO_LARGE;
+        stream_->TakeBack(frames);
+        return S_OK;
+    }
+
+private:
+    const std::shared_ptr<Stream> stream_;
+};
+
+class Clock : public SingleInterface<IAudioClock, IID_IAudioClock> {
+public:
+    explicit Clock(std::shared_ptr<Stream> stream) : stream_(std::move(stream)) {}
+
+    HRESULT GetFrequency(uint64_t* frequency) override {
+        *frequency = stream_->Rate();
+        return S_OK;
+    }
+
+    HRESULT GetPosition(uint64_t* position, uint64_t*) override {
+        *position = stream_->Played();
+        return S_OK;
+    }
+
+private:
+    const std::shared_ptr<Stream> stream_;
+};
+
+class AudioClient : public SingleInterface<IAudioClient, IID_IAudioClient> {
+public:
+    explicit AudioClient(std::shared_ptr<Speaker> speaker) : speaker_(std::move(speaker)) {}
+
+    HRESULT GetDevicePeriod(REFERENCE_TIME* standard, REFERENCE_TIME* minimum) override {
+        if (MustFail("IAudioClient::GetDevicePeriod")) return E_FAIL;
+        *standard = standardPeriod;
+        *minimum = minimumPeriod;
+        return S_OK;
+    }
+
+    // A format of integers has no extension.
+    HRESULT GetMixFormat(WAVEFORMATEX** format) override {
+        if (MustFail("IAudioClient::GetMixFormat")) return E_FAIL;
+        const auto [name, rate, channels, bits] = speaker_->Card();
+        const auto mix = bits == 32 ? MakeExtensibleWaveFormat(channels, rate, bits, bits, true)
+                                    : WAVEFORMATEXTENSIBLE{MakePcmWaveFormat(channels, rate, bits)};
+        const size_t size = sizeof(WAVEFORMATEX) + mix.Format.cbSize;
+        *format = static_cast<WAVEFORMATEX*>(std::memcpy(CoTaskMemAlloc(size), &mix, size));
+        return S_OK;
+    }
+
+    HRESULT IsFormatSupported(AUDCLNT_SHAREMODE, const WAVEFORMATEX* format, WAVEFORMATEX**) override {
+        return !MustFail("IAudioClient::IsFormatSupported") && Takes(*format) ? S_OK : AUDCLNT_E_UNSUPPORTED_FORMAT;
+    }
+
+    // A shared stream has one buffer of two periods at least. An exclusive one has two that are written in turn.
+    HRESULT Initialize(AUDCLNT_SHAREMODE mode, DWORD, REFERENCE_TIME duration, REFERENCE_TIME,
+                       const WAVEFORMATEX* format, const GUID*) override {
+        if (stream_) return AUDCLNT_E_ALREADY_INITIALIZED;
+        if (MustFail("IAudioClient::Initialize")) return E_FAIL;
+        if (!Takes(*format)) return AUDCLNT_E_UNSUPPORTED_FORMAT;
+        const bool shared = mode == AUDCLNT_SHAREMODE_SHARED;
+        const REFERENCE_TIME time = std::clamp(duration, shared ? 2 * standardPeriod : minimumPeriod, longestBuffer);
+        const size_t frames = (time * speaker_->Rate() + referenceTimesPerSecond / 2) / referenceTimesPerSecond;
+        bufferFrames_ = shared ? frames : (frames + exclusiveAlignment - 1) / exclusiveAlignment * exclusiveAlignment;
+        if (bufferFrames_ != frames) return AUDCLNT_E_BUFFER_SIZE_NOT_ALIGNED;
+        stream_ = std::make_shared<Stream>(speaker_, *SampleLayout::Of(*format), frames, shared ? frames : 2 * frames);
+        return S_OK;
+    }
+
+    HRESULT GetBufferSize(UINT* frames) override {
+        if (MustFail("IAudioClient::GetBufferSize")) return E_FAIL;
+        *frames = bufferFrames_;
+        return bufferFrames_ > 0 ? S_OK : AUDCLNT_E_NOT_INITIALIZED;
+    }
+
+    HRESULT GetCurrentPadding(UINT* frames) override {
+        return WithStream("IAudioClient::GetCurrentPadding", [&] { *frames = stream_->Waiting(); });
+    }
+
+    HRESULT SetEventHandle(HANDLE event) override {
+        return WithStream("IAudioClient::SetEventHandle", [&] { stream_->SetRoomEvent(event); });
+    }
+
+    HRESULT GetService(const GUID& interfaceId, void** object) override {
+        *object = nullptr;
+        if (interfaceId != IID_IAudioClock && interfaceId != IID_IAudioRenderClient) return E_NOINTERFACE;
+        return WithStream("IAudioClient::GetService", [&] {
+            if (interfaceId == IID_IAudioClock) *object = static_cast<IAudioClock*>(new Clock(stream_));
+            if (!*object) *object = static_cast<IAudioRenderClient*>(new RenderClient(stream_));
+        });
+    }
+
+    HRESULT Start() override {
+        return WithStream("IAudioClient::Start", [&] { stream_->Start(); });
+    }
+
+private:
+    bool Takes(const WAVEFORMATEX& format) const {
+        return SampleLayout::Of(format) && format.nSamplesPerSec == static_cast<DWORD>(speaker_->Rate());
+    }
+
+    template <class Action>
+    HRESULT WithStream(const char* method, Action action) {
+        if (!stream_) return AUDCLNT_E_NOT_INITIALIZED;
+        if (MustFail(method)) return E_FAIL;
+        action();
+        return S_OK;
+    }
+
+    const std::shared_ptr<Speaker> speaker_;
+    std::shared_ptr<Stream> stream_;
+    size_t bufferFrames_ = 0;
+};
+
+}  // namespace
+
+IAudioClient* NewAudioClient(std::shared_ptr<Speaker> speaker) { return new AudioClient(std::move(speaker)); }
+
+}  // namespace win
