@@ -1,38 +1,72 @@
+// Writes the sample game, "The Harbour Light", into a folder: its pictures (art/), its sounds (sound/), its maps
+// (places/) and its events (story/). All is made by this program. What else lies in the folder, such as saves, stays.
 #include <cstdio>
+#include <filesystem>
 
+#include "GameFolder.h"
+#include "Harbour.h"
+#include "Plans.h"
+#include "QzChar.h"
 #include "QzLog.h"
-#include "QzSystem.h"
-#include "QzWindow.h"
-#include "Scene.h"
-#include "Stage.h"
+#include "Story.h"
 
 namespace {
 
-// By the clock, so that the scene is as fast on every display. A frame begins half of its time early: then one that is
-// shown a little sooner or later than the others still counts once.
-int FrameSince(uint64_t start) {
-    return static_cast<int>(((qz::GetMicrosecondCount() - start) * framesPerSecond + 500'000) / 1'000'000 % loopFrames);
+BasicGameData Settings() {
+    BasicGameData basic{.title = "The Harbour Light",
+                        .pictureSampling = 0,
+                        .moveDirections = 4,
+                        .wholeTileSteps = true,
+                        .uiLanguage = 1,
+                        .lineSpacing = 6};
+    basic.playerSpeeds[3] = 12;
+    return basic;
+}
+
+void AddPlaces(GameData& game) {
+    MapMaker maker;
+    std::vector<Scenery> places = {MakeVillage(maker), MakeHouse(maker), MakeCape(maker)};
+    game.tilesets = {maker.WriteTileset()};
+    PeopleVillage(places[VillageMap].map);
+    PeopleHouse(places[HouseMap].map);
+    PeopleCape(places[CapeMap].map);
+    AddStagecraft(game, places);
+
+    // The story chooses the sounds, so the maps leave them as they are.
+    constexpr int asBefore = -2, none = -1;
+    const int openSea = game.AddSystemRow(systemType::panoramas, {"Pictures/OpenSea.png"});
+    for (const Scenery& place : places) {
+        const int panorama = game.maps.size() == CapeMap ? openSea : none;
+        game.AddSystemRow(systemType::maps, {"Maps/" + place.map.header.name + ".mps", asBefore, asBefore, 0, panorama});
+        game.maps.push_back(place.map);
+    }
+}
+
+void WriteGame() {
+    GameData game;
+    game.basic = Settings();
+    game.user.types = {{.name = "Settings", .items = {{"Language", English}}, .rows = {{.cells = {English}}}}};
+    game.commonEvents = {{"Title", CommonEventTrigger::Autorun, {{chapter, Is::Equal, AtTheTitle}}, Title()}};
+    AddPlaces(game);
+    AddMusic(game);
+    AddNoises(game);
+    WriteFigures();
+    WriteTrinkets();
+    WriteHarbour();
+    WriteLampRoom();
+    if (!WriteGameData(std::move(game))) throw std::runtime_error("can't write the game's data");
 }
 
 }  // namespace
 
-int main() {
+int main(int count, char** words) try {
+    if (count != 2) throw std::runtime_error("name the folder to write the game into");
+    qz::SetCharCode(qz::charCode::utf8);
     qz::SetLogOutputEnabled(false);
-    qz::SetMainWindowCaption("Tekto");
-    qz::ChangeWindowMode(true);
-    qz::SetWindowResizable(true, true);
-    qz::RequestScreenMode(2 * stageWidth, 2 * stageHeight, 32, framesPerSecond);
-    if (qz::InitializeLibrary() != 0) {
-        std::fputs("Tekto can't open its window. It needs a screen, and runs once at a time.\n", stderr);
-        return 1;
-    }
-
-    const Scene scene;
-    qz::PresentBackScreenDirect();
-    const uint64_t start = qz::GetMicrosecondCount();
-    while (qz::PumpWindowMessages() == 0) {
-        scene.Draw(FrameSince(start));
-        qz::PresentBackScreenDirect();
-    }
-    return qz::TerminateLibrary();
+    std::filesystem::create_directories(words[1]);
+    std::filesystem::current_path(words[1]);
+    WriteGame();
+} catch (const std::exception& error) {
+    std::fprintf(stderr, "%s: %s\n", words[0], error.what());
+    return 1;
 }

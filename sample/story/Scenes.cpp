@@ -1,0 +1,79 @@
+// What happens once in the village: the player comes, night falls, the player leaves.
+#include "Story.h"
+
+namespace {
+
+Script AskForName() {
+    constexpr int longestName = 18;  // bytes
+    return {
+        Frame(picture::nameFrame, 340, 104, {.x = 150, .y = 100}),
+        Write(picture::namePrompt, {"\\f[17]\\c[2]Type your name, then press {Enter}", "\\f[17]\\c[2]なまえを入力して {Enter}"},
+              {.x = 320, .y = 120, .anchor = PictureAnchor::TopCenter}),
+        Set(setting::inputX, 230),
+        Set(setting::inputY, 158),
+        line::TextInput{.target = heroName, .length = longestName},
+        line::StringOperation{heroName, 2, "\\\\", ""},  // so that a name is never taken for a control code
+        IfSame("\\s[0]", "", If(language, Is::Equal, English, SetText(heroName, "Robin"), SetText(heroName, "ロビン"))),
+        ErasePictures({picture::nameFrame, picture::namePrompt}),
+        Play(Cue::Decide),
+    };
+}
+
+}  // namespace
+
+Script Arrival() {
+    return {
+        ErasePictures({picture::caption, picture::keys}, 30),
+        Wait(30),
+        Tell("Lamplighters walk from town to town, and see to it\nthat nobody has to come home in the dark.",
+             "灯ともしは、町から町へと旅をする。\nだれも暗い夜道を帰らなくてすむように。"),
+        Tell("One day in spring, the road of a young one\nended at the sea.", "ある春の日、ひとりの若い灯ともしが\n海辺の村にたどりついた。"),
+        Play(Music::Day, 90),
+        line::SetPartyMember{1, SheetOf(Traveller)},
+        CrossFade(60, {EraseScene(), Transfer(VillageMap, 0, 10, Direction::Right), SetTheLight()}),
+        Walk(playerId, {Go::MoveRight, Go::MoveRight, Go::MoveRight, Go::MoveRight}),
+        Walk(minaEvent, {Go::FaceLeft, {Go::Jump, 0, 0}, {Go::MoveSpeed, 4}, Go::MoveLeft, Go::MoveLeft, Go::MoveLeft}),
+        Say(Mina, "A lantern! A hood! You're a {lamplighter},\na real one! I'm Mina. What's your name?",
+            "ランタンに、フード！\nほんものの{灯ともし}さんだ！\nわたしはミナ。あなたのなまえは？"),
+        AskForName(),
+        Say(Mina, "{name}, you're just in time. Our lighthouse\nhas been dark for three nights, and {Papa's}\n{boat} comes home this evening.",
+            "{name}、ちょうどよかった！\n灯台の火が、もう三晩も消えたままなの。\n今夜は{お父さんの船}が帰ってくるのに。"),
+        Say(Traveller, "Then we'd better light it.\nWho looks after it?", "それなら、火をともさなくちゃ。\n灯台守はだれ？"),
+        Say(Mina, "Grandpa does. He lives in the house with\nthe {red roof}. I'll come with you!", "うちのおじいちゃん。{赤い屋根}の家にいるよ。\nわたしもいっしょに行く！"),
+        Walk(minaEvent, {Go::ThroughOn, {Go::MoveSpeed, 3}, Go::MoveLeft}),
+        line::GatherParty{},
+        Set(chapter, SeeTheKeeper),
+        Join(Mina, 2, {"Mina", "ミナ"}),
+    };
+}
+
+Script Nightfall() {
+    return {
+        Stop(SoundType::Bgm, 120),
+        Tone(10, -50, -80, 100, true),
+        Play(Cue::Bell),
+        Tell("The evening bell rang.\nOut on the water, the fog began to rise.", "夕べの鐘が鳴った。\n海の上に、霧が立ちはじめた。"),
+        Play(Music::Night, 60),
+        CrossFade(90, {Set(chapter, GoToTheCape), SetTheLight()}),
+        Say(Mina, "It's dark already! Papa will never find\nthe harbour in this. Quick, the {east road}!", "もう真っ暗！　この霧じゃ、お父さん、\n港が見つけられないよ。{東の道}へ急ごう！"),
+    };
+}
+
+Script Farewell() {
+    return {
+        Say(Mina, "You'll come back next spring, {name}?\nOne of the kittens is named after you.\nThe sleepiest one.",
+            "{name}、来年の春もきてくれる？\n子ネコの一匹に、あなたのなまえをつけたの。\nいちばんよく寝る子に。"),
+        Say(Traveller, "I will. Leave a light on for me.", "もちろん。灯りをつけて待っていて。"),
+        Play(Music::Harbour, 90),
+        CrossFade(90, {ShowHarbour(Daytime::Evening), ShowCaption({"The End", "おしまい"}, {"Thank you for playing", "あそんでくれて ありがとう"})}),
+        Wait(60),
+        If(guide, Is::Equal, GreatLamp,
+           Tell("The great lamp never went out again.\nBut what if you had let the kittens sleep?", "大きな灯は、二度と消えることがなかった。\nでも、もし子ネコを寝かせておいたなら……？"),
+           Tell("Every spring since, the village has sent up lanterns.\nBut what if you had lit the great lamp?",
+                "それから村では、春ごとにランタンを飛ばしている。\nでも、もし大きな灯をともしていたなら……？")),
+        Stop(SoundType::Bgm, 60),
+        ShowShape(picture::lastOfScene, "<SQUARE>", 640, 480, {.frames = 60, .red = 0, .green = 0, .blue = 0}),
+        Wait(62),
+        line::ReturnToTitle{},
+    };
+}

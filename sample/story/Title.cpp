@@ -1,0 +1,87 @@
+// The harbour as a picture, and the title over it.
+#include "Harbour.h"
+#include "Story.h"
+#include "VillagePainting.h"
+
+namespace {
+
+constexpr int anHour = 60 * 60 * 60;  // what takes so long seems to go on for ever
+
+Script TitleTexts() {
+    return {
+        ShowCaption({"The Harbour Light", "みなとの\\r[灯,あかり]"}, {"a tale of five minutes", "五分間のものがたり"}),
+        Write(picture::keys,
+              {"\\f[16]\\E{Arrows} walk, choose     {Enter} or {Z} talk, confirm     {Esc} or {X} cancel\n<C>{F4} window size     {F11} full screen     {F12} title",
+               "\\f[16]\\E{矢印キー} 歩く・えらぶ　　{Enter}/{Z} 話す・決定　　{Esc}/{X} キャンセル\n<C>{F4} 画面の大きさ　　{F11} 全画面　　{F12} タイトルへ"},
+              {.x = 320, .y = 432, .anchor = PictureAnchor::TopCenter}),
+    };
+}
+
+// They fall from the branch, one after the other, until the pictures are erased.
+Script Petals() {
+    Script petals;
+    for (int i = 0; i < 40; ++i) {
+        const int number = picture::firstDrifting + i, x = 470 + Grain(i, 0, 60) * 2 / 3, delay = 1 + i * 70;
+        petals += {
+            ShowImage(number, "Pictures/Petal.png", {.x = x, .y = 30, .opacity = 0, .anchor = PictureAnchor::Center}),
+            MovePictures(number, {.x = x, .y = 30, .delay = delay}),
+            MovePictures(number, {.x = x - 260 - Grain(i, 1, 60), .y = 490, .frames = 620 + Grain(i, 2, 60), .delay = delay + 1, .angle = 14000}),
+        };
+    }
+    return petals;
+}
+
+}  // namespace
+
+Script ShowHarbour(Daytime time) {
+    const Look sails{.x = millAxis.x * artScale, .y = millAxis.y * artScale, .anchor = PictureAnchor::Center};
+    Look turned = sails;
+    turned.frames = anHour;
+    turned.angle = 4 * anHour;
+    return {
+        EraseScene(),
+        ShowImage(picture::view, HarbourPicture("Harbour", time)),
+        ShowImage(picture::water, HarbourPicture("Water", time), {.y = horizon * artScale, .divY = waterFrames}),
+        Effect(picture::water, PictureEffectKind::AnimateLoop, 1, waterFrames, 0, 12),
+        ShowImage(picture::sails, HarbourPicture("Sails", time), sails),
+        MovePictures(picture::sails, turned),
+    };
+}
+
+Script ShowCaption(const Text& caption, const Text& subtitle) {
+    const std::string large = "\\font[1]\\f[48]\\wE[3]", small = "\\f[17]\\E" + ColorCode(Rose);
+    return {
+        Write(picture::caption, {large + caption.english, large + caption.japanese}, {.x = 320, .y = 62, .anchor = PictureAnchor::TopCenter}),
+        Write(picture::subtitle, {small + subtitle.english, small + subtitle.japanese}, {.x = 320, .y = 120, .anchor = PictureAnchor::TopCenter}),
+    };
+}
+
+Script Title() {
+    constexpr int32_t hasSave = CSelf(0);
+    const Script newGame = {Set(chapter, Arriving), Break()};
+    const Script goOn = {
+        line::Load{saveSlot},
+        Tell("There is no saved game yet.\nThe book in the village square will keep one for you.",
+             "まだセーブがありません。\n村の広場にある本で、セーブできます。"),
+    };
+    const Script otherLanguage = {Calculate(language, Japanese, Operation::Subtract, language), TitleTexts(), Set(setting::firstChoice, 2)};
+    return {
+        SetUpWindows(),
+        ShowShape(picture::view, "<SQUARE>", 640, 480, {.red = 0, .green = 0, .blue = 0}),
+        Transfer(HouseMap, 0, 0),
+        Play(Music::Harbour),
+        Play(Ambience::Waves, 120),
+        CrossFade(20, {ShowHarbour(Daytime::Evening), Petals(), TitleTexts()}),
+        line::CheckSave{hasSave, saveSlot},
+        Set(setting::firstChoice, hasSave),
+        Loop({
+            Set(setting::choiceX, 320),
+            Set(setting::choiceY, 178),
+            Choose({{{"New game", "はじめから"}, newGame},
+                    {{"Continue", "つづきから"}, goOn},
+                    {{"日本語", "English"}, otherLanguage},
+                    {{"Quit", "おわる"}, line::EndGame{}}}),
+        }),
+        Arrival(),
+    };
+}
