@@ -37,7 +37,8 @@ void AddPlaces(GameData& game) {
     const int openSea = game.AddSystemRow(systemType::panoramas, {"Pictures/OpenSea.png"});
     for (const Scenery& place : places) {
         const int panorama = game.maps.size() == CapeMap ? openSea : none;
-        game.AddSystemRow(systemType::maps, {"Maps/" + place.map.header.name + ".mps", asBefore, asBefore, 0, panorama});
+        game.AddSystemRow(systemType::maps,
+                          {"Maps/" + place.map.header.name + ".mps", asBefore, asBefore, 0, panorama});
         game.maps.push_back(place.map);
     }
 }

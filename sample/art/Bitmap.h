@@ -10,7 +10,8 @@
 // A picture in real colours, 0xAARRGGBB: paintings are put together in it, and lit. What lies outside is left out.
 class Bitmap {
 public:
-    Bitmap(int width, int height, uint32_t color = 0) : width_(width), height_(height), pixels_(width * height, color) {}
+    Bitmap(int width, int height, uint32_t color = 0)
+        : width_(width), height_(height), pixels_(width * height, color) {}
     Bitmap(const Canvas& painting, Daytime time = Daytime::Day);
 
     int Width() const { return width_; }

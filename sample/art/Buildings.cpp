@@ -91,7 +91,9 @@ void PaintShaft(Canvas& tower, int middle, int top, int foot) {
             const double aside = 1.0 * u / half;
             const int height = foot - y + static_cast<int>(4 * std::sqrt(1 - aside * aside)) - 5;
             if (height < 0) continue;
-            const Tones tones = height < 9 ? stones : (height - 9) / 18 % 2 ? redTiles : Tones{lightStone, plaster, white};
+            const Tones tones = height < 9              ? stones
+                                : (height - 9) / 18 % 2 ? redTiles
+                                                        : Tones{lightStone, plaster, white};
             const bool dark = Dither(u, y, static_cast<int>((aside - 0.25) * 50)), light = aside > -0.7 && aside < -0.3;
             tower.Put(middle + u, y, dark ? tones.dark : light ? tones.light : tones.middle);
         }

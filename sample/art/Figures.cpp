@@ -203,7 +203,8 @@ Canvas PaintPose(const Cast& who, View view, int pattern) {
     Canvas figure(viewWidth, cellHeight - 3);
     PaintLegs(figure, who, view, pattern);
     const int height = who.views.Height(), hop = pattern != standing;
-    figure.Stamp(0, figure.Height() - legHeight - height - hop, who.views.Cut(view * (viewWidth + 1), 0, viewWidth, height));
+    figure.Stamp(0, figure.Height() - legHeight - height - hop,
+                 who.views.Cut(view * (viewWidth + 1), 0, viewWidth, height));
     return figure.Framed().Cut(-1, 0, cellWidth, cellHeight);
 }
 
@@ -230,7 +231,8 @@ Canvas Enlarged(const Canvas& small) {
     return Painted(2 * small.Width(), 2 * small.Height(), [&](int x, int y) {
         const int u = x / 2, v = y / 2, du = x % 2 * 2 - 1, dv = y % 2 * 2 - 1;
         const Ink own = small.At(u, v), beside = small.At(u + du, v);
-        const bool corner = beside == small.At(u, v + dv) && beside != small.At(u - du, v) && beside != small.At(u, v - dv);
+        const bool corner =
+            beside == small.At(u, v + dv) && beside != small.At(u - du, v) && beside != small.At(u, v - dv);
         return corner ? beside : own;
     });
 }
@@ -242,8 +244,8 @@ Canvas PaintFaces() {
         Canvas face = Enlarged(who.views.Cut(0, 0, viewWidth, 15)).Framed();
         for (int y = 1; y < face.Height(); ++y) {
             for (int x = 1; x < face.Width(); ++x) {
-                const bool topOfEye = face.At(x, y) == outline && face.At(x - 1, y) == skin && face.At(x, y - 1) == skin &&
-                                      face.At(x + 1, y + 2) == outline;
+                const bool topOfEye = face.At(x, y) == outline && face.At(x - 1, y) == skin &&
+                                      face.At(x, y - 1) == skin && face.At(x + 1, y + 2) == outline;
                 if (topOfEye) face.Put(x, y + 1, white);
             }
         }

@@ -78,7 +78,9 @@ Prop PaintBed() {
     bed.Board(0, 0, 22, 9, timber);
     bed.FillBox(1, 7, 20, 10, plaster);
     bed.Board(4, 7, 14, 6, {paleStone, white, white});
-    bed.Stamp(0, 16, Painted(22, 15, [](int x, int y) { return y < 2 ? white : (x / 4 + (y + 2) / 4) % 2 ? teal : darkTeal; }));
+    bed.Stamp(0, 16, Painted(22, 15, [](int x, int y) {
+                  return y < 2 ? white : (x / 4 + (y + 2) / 4) % 2 ? teal : darkTeal;
+              }));
     bed.Board(0, 30, 22, 5, timber);
     return {.painting = bed.Framed(), .depth = 2, .shadow = 13};
 }
@@ -103,7 +105,8 @@ Prop PaintTable() {
     for (const int x : {3, 24}) table.FillBox(x, 14, 3, 9, darkWood);
     table.Board(0, 4, 30, 13, {wood, straw, straw});
     table.Board(8, 4, 14, 15, {paleStone, white, white});
-    table.Stamp(10, 0, Canvas(R"(
+    table.Stamp(10, 0,
+                Canvas(R"(
     cc
   cCCCCc
 c C=CCCCcc
@@ -111,7 +114,8 @@ c C=CCCCcc
   CCCCCccc
   cCCCcc
    cccc
-)").Framed());
+)")
+                    .Framed());
     for (const int x : {3, 24}) table.Board(x, 8, 3, 4, {darkRed, red, white});
     return {.painting = table.Framed(), .width = 2, .shadow = 16};
 }

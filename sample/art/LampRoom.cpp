@@ -25,7 +25,11 @@ void PaintRoom(Canvas& room) {
             const int down = y - sill - bend;
             const bool joint = down % 9 == 4 || (x + (down + 4) / 9 * 11) % 22 == 0;
             const bool gap = down % 8 == 0;
-            room.Put(x, y, down < 4 ? (down ? stone : lightStone) : down < 32 ? (joint ? iron : darkStone) : gap ? iron : darkWood);
+            room.Put(x, y,
+                     down < 4    ? (down ? stone : lightStone)
+                     : down < 32 ? (joint ? iron : darkStone)
+                     : gap       ? iron
+                                 : darkWood);
         }
     }
 }
@@ -35,7 +39,10 @@ void PaintRing(Canvas& room, int top, int half, int height) {
     for (int u = -half; u <= half; ++u) {
         const double aside = 1.0 * u / half;
         const int sag = static_cast<int>(3 * std::sqrt(1 - aside * aside));
-        const Ink color = aside > 0.6 ? brass.dark : aside > 0.3 || aside < -0.85 ? wood : std::abs(aside + 0.5) < 0.12 ? brass.light : brass.middle;
+        const Ink color = aside > 0.6                    ? brass.dark
+                          : aside > 0.3 || aside < -0.85 ? wood
+                          : std::abs(aside + 0.5) < 0.12 ? brass.light
+                                                         : brass.middle;
         room.FillBox(middle + u, top - 1, 1, height + sag + 2, outline);
         room.FillBox(middle + u, top, 1, height + sag, color);
     }
@@ -77,7 +84,8 @@ Canvas PaintSleeper(int size, const Tones& fur) {
     const int foot = 3 * size, x = size + 1, y = foot - size - size / 4;
     cat.FillEllipse(3 * size, foot - size * 5 / 4, size * 7 / 4, size * 5 / 4, fur.dark);
     cat.FillEllipse(3 * size - 1, foot - size * 5 / 4 - 1, size * 7 / 4 - 1, size * 5 / 4 - 1, fur.middle);
-    for (int i = 0; i < 3; ++i) cat.FillEllipse(size * (5 + i) / 2 + 1, foot - size * 2 - 1 + i, size / 10, size / 3, fur.dark);
+    for (int i = 0; i < 3; ++i)
+        cat.FillEllipse(size * (5 + i) / 2 + 1, foot - size * 2 - 1 + i, size / 10, size / 3, fur.dark);
     cat.FillEllipse(3 * size, foot - size / 4, size * 3 / 2, size / 4, fur.dark);
     cat.FillEllipse(2 * size, foot - size / 4, size / 2, size / 4, white);
 

@@ -15,7 +15,8 @@ void PaintCrown(Canvas& canvas, Spot middle, int radiusX, int radiusY, const Ton
         const int half = static_cast<int>((radiusX - 4) * std::sqrt(1 - std::pow(v / (radiusY - 2.0), 2)));
         const int heaps = half / 3 + 1;
         for (int i = heaps; i >= 0; --i) {
-            const int u = -half + 2 * half * i / heaps, x = middle.x + u, y = middle.y + v + Grain(i, row, seed) % 3 - 1;
+            const int u = -half + 2 * half * i / heaps, x = middle.x + u,
+                      y = middle.y + v + Grain(i, row, seed) % 3 - 1;
             const int sun = -u / 2 - v + Grain(row, i, seed) % 4;
             canvas.FillEllipse(x, y, 4, 3, sun > 5 ? tones.middle : tones.dark);
             if (sun > -9) canvas.FillEllipse(x - (sun < -3), y - 1, sun < -3 ? 2 : 3, 2, tones.middle);
@@ -44,7 +45,8 @@ Prop PaintFirTree() {
     for (int tier = 3; tier >= 0; --tier) {
         const int top = tier * 8, height = 12 + tier, reach = 6 + tier * 3;
         for (int u = -reach; u <= reach; ++u) {
-            const int from = top + std::abs(u) * (height - 2) / reach, to = top + height + (u + 30) % 3 - std::abs(u) / 7;
+            const int from = top + std::abs(u) * (height - 2) / reach,
+                      to = top + height + (u + 30) % 3 - std::abs(u) / 7;
             for (int y = from; y <= to; ++y) {
                 const bool dark = y > to - 2 || u > reach / 3 + (y & 1), light = u < 0 && y < from + 3 && (u + y) % 4;
                 fir.Put(middle + u, y, dark ? darkLeaf : light ? lightLeaf : leaf);

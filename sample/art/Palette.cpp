@@ -31,15 +31,17 @@ struct NearInk {
     uint32_t color;
 };
 constexpr NearInk nearInks[] = {
-    {outline, 0x2A2238},       {white, 0xFFF6DC},     {iron, 0x4A3A48},  {darkWood, 0x7A5240},   {wood, 0xA87850},
-    {straw, 0xD8B07A},         {darkStone, 0x6C6878}, {stone, 0x8F8A94}, {lightStone, 0xB4AEAE}, {paleStone, 0xD6CEC0},
-    {shadedPlaster, 0xC9B59A}, {plaster, 0xEFE0C2},   {glass, 0x37405C}, {darkRed, 0x8E3B46},    {red, 0xC25A4E},
-    {lightRed, 0xE48A62},      {darkSlate, 0x42506E}, {slate, 0x61779A}, {lightSlate, 0x8BA4BC}, {darkLeaf, 0x2F5148},
-    {leaf, 0x4C7C52},          {lightLeaf, 0x7FA65A}, {skin, 0xF2C29A},  {darkSkin, 0xC98A72},   {pink, 0xE86F7E},
-    {gold, 0xFFE08A},          {darkTeal, 0x3E6E86},  {teal, 0x5FA3A8},  {darkMauve, 0x7A4A86},  {mauve, 0xB374A6},
-{darkGrass, 0x639A56}, {grass, 0x7DB25E}, {lightGrass, 0x9FCA6E}, {darkSand, 0xC9A472}, {sand, 0xE3C78F},
-{deepWater, 0x3F82B4}, {water, 0x5CA6CC}, {foam, 0xC4E8EC}, {blossom, 0xF29DAD}, {paleBlossom, 0xFCD0D4},
-{ginger, 0xE89C48}, {navy, 0x242848},
+    {outline, 0x2A2238},    {white, 0xFFF6DC},     {iron, 0x4A3A48},          {darkWood, 0x7A5240},
+    {wood, 0xA87850},       {straw, 0xD8B07A},     {darkStone, 0x6C6878},     {stone, 0x8F8A94},
+    {lightStone, 0xB4AEAE}, {paleStone, 0xD6CEC0}, {shadedPlaster, 0xC9B59A}, {plaster, 0xEFE0C2},
+    {glass, 0x37405C},      {darkRed, 0x8E3B46},   {red, 0xC25A4E},           {lightRed, 0xE48A62},
+    {darkSlate, 0x42506E},  {slate, 0x61779A},     {lightSlate, 0x8BA4BC},    {darkLeaf, 0x2F5148},
+    {leaf, 0x4C7C52},       {lightLeaf, 0x7FA65A}, {skin, 0xF2C29A},          {darkSkin, 0xC98A72},
+    {pink, 0xE86F7E},       {gold, 0xFFE08A},      {darkTeal, 0x3E6E86},      {teal, 0x5FA3A8},
+    {darkMauve, 0x7A4A86},  {mauve, 0xB374A6},     {darkGrass, 0x639A56},     {grass, 0x7DB25E},
+    {lightGrass, 0x9FCA6E}, {darkSand, 0xC9A472},  {sand, 0xE3C78F},          {deepWater, 0x3F82B4},
+    {water, 0x5CA6CC},      {foam, 0xC4E8EC},      {blossom, 0xF29DAD},       {paleBlossom, 0xFCD0D4},
+    {ginger, 0xE89C48},     {navy, 0x242848},
 };
 
 // The light on near things: a tint, and how much they take from the colour of the air. All of 256.

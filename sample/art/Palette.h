@@ -22,7 +22,7 @@ inline constexpr Ink darkTeal = 'c', teal = 'C', darkMauve = 'z', mauve = 'Z';
 inline constexpr Ink darkGrass = 'H', grass = 'h', lightGrass = 'L', darkSand = 'U', sand = 't';
 inline constexpr Ink deepWater = '~', water = '-', foam = '=';
 inline constexpr Ink blossom = 'I', paleBlossom = 'q', ginger = 'A', navy = 'K';
-inline constexpr Ink shade = '.';  // darkens what lies under it
+inline constexpr Ink shade = '.';                              // darkens what lies under it
 inline constexpr Ink lamp = 'j', paper = 'J', litPaper = 'o';  // they shine by themselves
 
 // The sky has nine stripes, '0' to '8' from the top down.

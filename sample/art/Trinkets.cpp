@@ -149,8 +149,8 @@ Bitmap PaintFog() {
     for (int y = 0; y < stageHeight; ++y) {
         for (int x = 0; x < stageWidth; ++x) {
             const double u = 2 * std::numbers::pi * x / stageWidth, v = 2 * std::numbers::pi * y / stageHeight;
-            const double bank = std::sin(3 * v + 1.3 * std::sin(u)) + 0.7 * std::sin(2 * u - 4 * v + 1) +
-                                0.4 * std::sin(3 * u + 7 * v);
+            const double bank =
+                std::sin(3 * v + 1.3 * std::sin(u)) + 0.7 * std::sin(2 * u - 4 * v + 1) + 0.4 * std::sin(3 * u + 7 * v);
             fog.Put(x, y, static_cast<uint32_t>(std::clamp(60 + 70 * bank, 0.0, 255.0)) << 24 | 0xF0F0FF);
         }
     }

@@ -122,7 +122,8 @@ void MapMaker::LayGround(MapData& map, const Canvas& ground) {
 
 Scenery MapMaker::Make(std::string name, std::string_view text, const Legend& legend) {
     const Canvas written(text);
-    const Canvas plan = written.Cut(0, 0, std::max(written.Width(), stageWidth / tileSide), std::max(written.Height(), stageHeight / tileSide));
+    const Canvas plan = written.Cut(0, 0, std::max(written.Width(), stageWidth / tileSide),
+                                    std::max(written.Height(), stageHeight / tileSide));
     const Canvas ground = GroundOf(plan, legend);
     MapData map{.header = {.name = std::move(name), .width = plan.Width(), .height = plan.Height()}};
     for (auto& layer : map.layers) layer.assign(plan.Width() * plan.Height(), emptyTile);
@@ -130,9 +131,12 @@ Scenery MapMaker::Make(std::string name, std::string_view text, const Legend& le
 
     const Layers layers = PaintLayers(plan, ground, legend);
     ForEachCell(ground, [&](int x, int y, char mark) {
-        const auto tile = [&](const Canvas& layer) { return layer.Cut(x * tileSide, y * tileSide, tileSide, tileSide); };
+        const auto tile = [&](const Canvas& layer) {
+            return layer.Cut(x * tileSide, y * tileSide, tileSide, tileSide);
+        };
         const int walkable = mark == '=' ? 0 : TileFlag::FollowsBelow;
-        map.Tile(lowLayer, x, y) = ChipFor(tile(layers.low), layers.solid.At(x, y) == ink::none ? walkable : TileFlag::Impassable);
+        map.Tile(lowLayer, x, y) =
+            ChipFor(tile(layers.low), layers.solid.At(x, y) == ink::none ? walkable : TileFlag::Impassable);
         map.Tile(highLayer, x, y) = ChipFor(tile(layers.high), TileFlag::AboveCharacters | TileFlag::FollowsBelow);
     });
     return {map, layers.lights};

@@ -53,7 +53,8 @@ T..."""...###########..,,.....T.
 ~~~~~~~~~~~~~~~~~~~~~~~~~~~~~~~~
 ~~~~~~~~~~~~~~~~~~~~~~~~~~~~~~~~
 ~~~~~~~~~~~~~~~~~~~~~~~~~~~~~~~~
-)", Outdoors());
+)",
+                      Outdoors());
 }
 
 Scenery MakeHouse(MapMaker& maker) {
@@ -73,7 +74,8 @@ Scenery MakeHouse(MapMaker& maker) {
     ____%%%%%__x
     _o________xo
           _
-)", legend);
+)",
+                      legend);
 }
 
 Scenery MakeCape(MapMaker& maker) {
@@ -93,5 +95,6 @@ F..b.....,...:.L...
 ...,..""".,....r..
 T..r."""""......
 .T......,...
-)", Outdoors());
+)",
+                      Outdoors());
 }

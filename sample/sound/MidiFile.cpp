@@ -23,7 +23,9 @@ void AppendDelay(Bytes& track, int ticks, int more = 0) {
 
 Bytes MidiFile(const Score& score) {
     std::multimap<int, Bytes> events;  // by tick
-    const auto add = [&](int tick, std::initializer_list<int> bytes) { Append(events.emplace(tick, Bytes())->second, bytes); };
+    const auto add = [&](int tick, std::initializer_list<int> bytes) {
+        Append(events.emplace(tick, Bytes())->second, bytes);
+    };
     const int microseconds = 60'000'000 / score.tempo;
     add(0, {meta, setTempo, 3, microseconds >> 16, microseconds >> 8, microseconds});
     for (int channel = 0; const Part& part : score.parts) {

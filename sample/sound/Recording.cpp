@@ -55,7 +55,8 @@ Recording::Recording(const Score& score, double silence) : Recording(30.0 * scor
             std::vector<float>& sound = sounds[{key, length}];
             if (sound.empty()) sound = Sound(timbres[static_cast<int>(part.instrument)], key, 0.9 * length * eighth);
             const double volume = part.volume * (start % 2 ? 0.82 : 1);  // lighter between the beats
-            Add(start * eighth, (sound.size() - 1.0) / rate, part.pan, [&, i = 0](double) mutable { return volume * sound[i++]; });
+            Add(start * eighth, (sound.size() - 1.0) / rate, part.pan,
+                [&, i = 0](double) mutable { return volume * sound[i++]; });
         }
     }
     AddRoom();
@@ -63,7 +64,8 @@ Recording::Recording(const Score& score, double silence) : Recording(30.0 * scor
 
 // A few echoes, by turns from the other side.
 void Recording::AddRoom() {
-    constexpr std::pair<double, float> echoes[] = {{0.043, 0.16f}, {0.113, 0.13f}, {0.197, 0.1f}, {0.311, 0.07f}, {0.467, 0.04f}};
+    constexpr std::pair<double, float> echoes[] = {
+        {0.043, 0.16f}, {0.113, 0.13f}, {0.197, 0.1f}, {0.311, 0.07f}, {0.467, 0.04f}};
     const auto dry = samples_;
     for (int side = 0; const auto& [delay, level] : echoes) {
         side ^= 1;
@@ -91,7 +93,13 @@ Bytes Recording::WaveFile(double peak) const {
     text("RIFF");
     number(4, 20 + formatSize + dataSize);
     text("WAVEfmt ");
-    for (const auto& [bytes, value] : {std::pair{4, formatSize}, {2, pcm}, {2, channels}, {4, rate}, {4, rate * blockSize}, {2, blockSize}, {2, bits}}) {
+    for (const auto& [bytes, value] : {std::pair{4, formatSize},
+                                       {2, pcm},
+                                       {2, channels},
+                                       {4, rate},
+                                       {4, rate * blockSize},
+                                       {2, blockSize},
+                                       {2, bits}}) {
         number(bytes, value);
     }
     text("data");

@@ -42,7 +42,8 @@ class Noise {
 public:
     double Next(double brightness) {
         state_ = state_ * 1664525 + 1013904223;
-        for (double input = state_ / 2147483648.0 - 1; double& level : levels_) input = level += brightness * (input - level);
+        for (double input = state_ / 2147483648.0 - 1; double& level : levels_)
+            input = level += brightness * (input - level);
         return levels_[1];
     }
 

@@ -53,7 +53,8 @@ std::vector<Note> Accompaniment(std::string_view chords, int lowestKey, std::str
         const int triad[] = {0, chord.name.back() == 'm' ? 3 : 4, 7};
         for (const auto& [steps, length] : WordsOf(figure)) {
             for (const char step : steps) {
-                if (step != '-') notes.push_back({time, length, root + triad[(step - '0') % 3] + (step - '0') / 3 * octave});
+                if (step != '-')
+                    notes.push_back({time, length, root + triad[(step - '0') % 3] + (step - '0') / 3 * octave});
             }
             time += length;
         }

@@ -4,7 +4,8 @@
 void PeopleCape(MapData& map) {
     const Script enter = {
         Play(Cue::Chest),
-        Tell("The key turns. Ninety-seven, ninety-eight...\nFrom above comes a very small sound.", "カギがまわった。九十七段、九十八段……\n上のほうから、とても小さな声がする。"),
+        Tell("The key turns. Ninety-seven, ninety-eight...\nFrom above comes a very small sound.",
+             "カギがまわった。九十七段、九十八段……\n上のほうから、とても小さな声がする。"),
         InTheLampRoom(),
     };
     AddEvent(map, "Lighthouse door", 13, 8, {Threshold({}, enter)});

@@ -8,7 +8,12 @@ namespace {
 constexpr int add = 1;  // a blend
 
 Script Beams() {
-    const Look look{.x = beacon.x * artScale + 1, .y = beacon.y * artScale, .blend = add, .zoomX = 15, .zoomY = 100, .anchor = PictureAnchor::Center};
+    const Look look{.x = beacon.x * artScale + 1,
+                    .y = beacon.y * artScale,
+                    .blend = add,
+                    .zoomX = 15,
+                    .zoomY = 100,
+                    .anchor = PictureAnchor::Center};
     Look glow = look;
     glow.zoomX = glow.zoomY = 160;
     return {
@@ -24,14 +29,21 @@ Script RisingLanterns() {
     for (int i = 0; picture::firstDrifting + 2 * i < picture::lastDrifting; ++i) {
         const int number = picture::firstDrifting + 2 * i, size = 50 + Grain(i, 3, 70) / 4, delay = 1 + i * 9;
         const auto fly = [&](int picture, const std::string& file, int blend, int zoom) {
-            Look look{.x = 10 + Grain(i, 0, 70), .y = 250, .opacity = 0, .blend = blend, .zoomX = zoom, .anchor = PictureAnchor::Center};
+            Look look{.x = 10 + Grain(i, 0, 70),
+                      .y = 250,
+                      .opacity = 0,
+                      .blend = blend,
+                      .zoomX = zoom,
+                      .anchor = PictureAnchor::Center};
             Script flight = ShowImage(picture, file, look);
             look.y -= 20, look.opacity = 255, look.frames = 40, look.delay = delay;
             flight += MovePictures(picture, look);
-            look.x = 30 + Grain(i, 1, 70) * 9 / 4, look.y = 16 + Grain(i, 2, 70) * 5 / 8, look.frames = 560, look.delay += 40;
+            look.x = 30 + Grain(i, 1, 70) * 9 / 4, look.y = 16 + Grain(i, 2, 70) * 5 / 8, look.frames = 560,
+            look.delay += 40;
             return flight += MovePictures(picture, look);
         };
-        lanterns += {fly(number, "Pictures/Lantern.png", 0, size), fly(number + 1, "Pictures/Glow.png", add, size * 2 / 3)};
+        lanterns +=
+            {fly(number, "Pictures/Lantern.png", 0, size), fly(number + 1, "Pictures/Glow.png", add, size * 2 / 3)};
     }
     return lanterns;
 }
@@ -43,7 +55,8 @@ Script ShowBoat(Daytime time, int x, int frames = 0) {
 Script LightTheLamp() {
     return {
         Set(guide, GreatLamp),
-        Tell("One by one, the kittens move into Mina's apron.\nDuchess counts them twice. Then you pour the oil.", "子ネコは一匹ずつ、ミナのエプロンへ。\nマダムが二度かぞえなおす。そして、油をそそいだ。"),
+        Tell("One by one, the kittens move into Mina's apron.\nDuchess counts them twice. Then you pour the oil.",
+             "子ネコは一匹ずつ、ミナのエプロンへ。\nマダムが二度かぞえなおす。そして、油をそそいだ。"),
         Play(Cue::Flame),
         Wait(20),
         Flash(255, 244, 210, 70),
@@ -59,11 +72,13 @@ Script LightTheLamp() {
 Script CallTheVillage() {
     return {
         Set(guide, SkyLanterns),
-        Say(Traveller, "Let them sleep. A light doesn't have to be\nbig, if there are enough of them.\nMina, ring the bell!",
+        Say(Traveller,
+            "Let them sleep. A light doesn't have to be\nbig, if there are enough of them.\nMina, ring the bell!",
             "寝かせておこう。小さな灯でも、\nたくさん集まれば遠くまでとどく。\nミナ、鐘を鳴らして！"),
         Play(Cue::Bell),
         CrossFade(90, ShowHarbour(Daytime::Night)),
-        Tell("Door after door opened. Pip brought out his lanterns,\nand you gave a drop of oil to every one.", "家々の戸が開いた。ピップが空ランタンを運び出し、\nそのひとつひとつに、油を一滴ずつ分けた。"),
+        Tell("Door after door opened. Pip brought out his lanterns,\nand you gave a drop of oil to every one.",
+             "家々の戸が開いた。ピップが空ランタンを運び出し、\nそのひとつひとつに、油を一滴ずつ分けた。"),
         Play(Cue::Flame),
         Flash(255, 200, 130, 50),
         Play(Music::Harbour, 60),
@@ -81,9 +96,12 @@ Script TheBoatComesIn() {
         Say(Mina, "There! A sail! It's him, it's him!", "あっ、帆が見える！　お父さんだ！"),
         Wait(120),
         CrossFade(120, {ShowHarbour(Daytime::Morning), ShowBoat(Daytime::Morning, 350)}),
-        Tell("The boat came in with the first grey of the morning,\nand everybody had breakfast on the quay.", "空が白むころ、船は港に入った。\nみんなで波止場に出て、朝ごはんを食べた。"),
-        If(hasBun, Is::Equal, 1, Tell("You found the cherry bun in your pocket, a little flat,\nand shared it with Mina. It was the best one ever.",
-                                      "ポケットから、少しつぶれたさくらパンが出てきた。\nミナと半分こした。今まででいちばんおいしかった。")),
+        Tell("The boat came in with the first grey of the morning,\nand everybody had breakfast on the quay.",
+             "空が白むころ、船は港に入った。\nみんなで波止場に出て、朝ごはんを食べた。"),
+        If(hasBun, Is::Equal, 1,
+           Tell("You found the cherry bun in your pocket, a little flat,\nand shared it with Mina. It was the best one "
+                "ever.",
+                "ポケットから、少しつぶれたさくらパンが出てきた。\nミナと半分こした。今まででいちばんおいしかった。")),
     };
 }
 
@@ -91,17 +109,22 @@ Script TheBoatComesIn() {
 
 Script InTheLampRoom() {
     return {
-        CrossFade(60, {ErasePictures({picture::firstLight, picture::lastLight}), ShowImage(picture::view, "Pictures/Kittens.png")}),
+        CrossFade(60, {ErasePictures({picture::firstLight, picture::lastLight}),
+                       ShowImage(picture::view, "Pictures/Kittens.png")}),
         Play(Cue::Mew),
         Wait(70),
-        Say(Mina, "It's Duchess, the baker's cat!\nShe's had her kittens {in the lamp}!", "パン屋さんのマダムだ！\n{ランプの中}で赤ちゃんを産んだんだ！"),
+        Say(Mina, "It's Duchess, the baker's cat!\nShe's had her kittens {in the lamp}!",
+            "パン屋さんのマダムだ！\n{ランプの中}で赤ちゃんを産んだんだ！"),
         Say(Cat, "Mrrr.", "ゴロゴロ……"),
-        Ask(Mina, {"They've only just fallen asleep...\nBut Papa needs a light. What do we do?", "やっと眠ったところみたい……\nでも、お父さんには灯りがいる。どうしよう？"},
+        Ask(Mina,
+            {"They've only just fallen asleep...\nBut Papa needs a light. What do we do?",
+             "やっと眠ったところみたい……\nでも、お父さんには灯りがいる。どうしよう？"},
             {{{"Move them, and light the lamp", "そっと移して、灯をともす"}, LightTheLamp()},
              {{"Let them sleep, find another light", "寝かせておいて、別の灯をさがす"}, CallTheVillage()}}),
         TheBoatComesIn(),
         Play(Music::Day, 90),
-        CrossFade(60, {Set(chapter, NextMorning), EraseScene(), Transfer(VillageMap, 15, 15, Direction::Down), SetTheLight()}),
+        CrossFade(60, {Set(chapter, NextMorning), EraseScene(), Transfer(VillageMap, 15, 15, Direction::Down),
+                       SetTheLight()}),
         If(guide, Is::Equal, GreatLamp, {Play(Cue::Mew), Join(Cat, 3, {"Duchess", "マダム"})}),
     };
 }

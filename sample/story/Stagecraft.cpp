@@ -22,7 +22,8 @@ Script MessageWindow() {
         Frame(picture::messageFrame, 624, windowHeight, {.x = 8, .y = windowTop, .opacity = 245}),
         If(setting::face, Is::Equal, 0, EndEvent()),
         ShowShape(picture::faceBackdrop, "<GRADY-346-767>", 96, 96, {.x = 24, .y = windowTop + 16}),
-        ShowImage(picture::face, "Window/Faces.png", {.x = 24, .y = windowTop + 16, .pattern = setting::face, .divX = figureCount}),
+        ShowImage(picture::face, "Window/Faces.png",
+                  {.x = 24, .y = windowTop + 16, .pattern = setting::face, .divX = figureCount}),
     };
 }
 
@@ -31,7 +32,9 @@ Script GoalLine() {
     constexpr int32_t shown = CSelf(0), wanted = CSelf(1), width = CSelf(2);
     const auto goal = [&](Chapter when, Icon icon, const std::string& english, const std::string& japanese) {
         const std::string start = "\\f[16]" + IconCode(icon) + " \\my[-3]";
-        return If(shown, Is::Equal, when, Write(picture::goal, {start + english, start + japanese}, {.x = 24, .y = 18, .frames = 15, .delay = 20}));
+        return If(
+            shown, Is::Equal, when,
+            Write(picture::goal, {start + english, start + japanese}, {.x = 24, .y = 18, .frames = 15, .delay = 20}));
     };
     return {
         If(setting::eventRuns, Is::Equal, 0, Set(wanted, chapter), Set(wanted, 0)),
@@ -82,7 +85,9 @@ Script Light(const std::vector<Scenery>& places) {
 }
 
 void AddTextColors(GameData& game) {
-    constexpr std::pair<TextColor, int> colors[] = {{Plain, 0xFFF6DC}, {Stress, 0xFFD070}, {Speaker, 0x8FD8D8}, {Faint, 0x8F94B4}, {SeaBlue, 0x8CC4F4}, {Rose, 0xF8A8B8}, {Ruby, 0xD8D8E8}};
+    constexpr std::pair<TextColor, int> colors[] = {{Plain, 0xFFF6DC}, {Stress, 0xFFD070},  {Speaker, 0x8FD8D8},
+                                                    {Faint, 0x8F94B4}, {SeaBlue, 0x8CC4F4}, {Rose, 0xF8A8B8},
+                                                    {Ruby, 0xD8D8E8}};
     ResizeDbType(game.system, systemType::textColors, Ruby + 1);
     for (const auto& [row, color] : colors) {
         game.system.types[systemType::textColors].rows[row].cells = {color >> 16, color >> 8 & 0xFF, color & 0xFF};
@@ -119,7 +124,6 @@ Script SetUpWindows() {
         Set(setting::decideSound, static_cast<int>(Cue::Decide)),
         Set(setting::cursorSound, static_cast<int>(Cue::Cursor)),
         Set(setting::cancelSound, static_cast<int>(Cue::Cancel)),
-        Set(setting::mouseWorks, 1),
         Set(setting::followerGap, 1),
     };
 }
@@ -127,7 +131,8 @@ Script SetUpWindows() {
 Script SetTheLight() { return Call("Light"); }
 
 Script GoTo(MapNumber map, int x, int y, int direction) {
-    return {line::SetTransition{.image = diamonds, .frames = 26}, ChangeOver({Transfer(map, x, y, direction), SetTheLight()})};
+    return {line::SetTransition{.image = diamonds, .frames = 26},
+            ChangeOver({Transfer(map, x, y, direction), SetTheLight()})};
 }
 
 EventPage TravellersBook() {
@@ -138,6 +143,7 @@ EventPage TravellersBook() {
                                    "旅の記録をつけた。\nタイトルの{つづきから}で、ここに戻れる。")}),
     };
     return Thing({}, "Things/Book.png",
-                 Ask({"A book in which travellers write their way.\nSave the game?", "旅人たちが道のりを書きのこす本だ。\nセーブしますか？"},
+                 Ask({"A book in which travellers write their way.\nSave the game?",
+                      "旅人たちが道のりを書きのこす本だ。\nセーブしますか？"},
                      {{{"Save", "セーブする"}, save}, {{"Not now", "やめておく"}, {}}}, 1));
 }

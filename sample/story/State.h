@@ -5,7 +5,17 @@
 // What the game remembers, and the numbers that its scripts share.
 
 // How far the story has come.
-enum Chapter { AtTheTitle, Arriving, SeeTheKeeper, OpenTheChest, FindTheDog, GetAFish, FeedTheDog, GoToTheCape, NextMorning };
+enum Chapter {
+    AtTheTitle,
+    Arriving,
+    SeeTheKeeper,
+    OpenTheChest,
+    FindTheDog,
+    GetAFish,
+    FeedTheDog,
+    GoToTheCape,
+    NextMorning
+};
 inline constexpr int32_t chapter = script::V(0);
 
 // The light that brought the boat home.
@@ -44,6 +54,5 @@ inline constexpr int32_t face = Sys(0), messageX = Sys(1), messageY = Sys(2), ch
                          messageSpeed = Sys(9), messageIsOpen = Sys(12), eventRuns = Sys(13), decideSound = Sys(17),
                          cursorSound = Sys(18), cancelSound = Sys(19), textShadow = Sys(21), rubySize = Sys(23),
                          wasLoaded = Sys(24), choiceMarginX = Sys(26), choiceMarginY = Sys(27), followerGap = Sys(37),
-                         inputX = Sys(40), inputY = Sys(41), fog = Sys(61), fogOpacity = Sys(65), mouseWorks = Sys(73),
-                         ambienceVolume = Sys(101);
+                         inputX = Sys(40), inputY = Sys(41), fog = Sys(61), fogOpacity = Sys(65);
 }  // namespace setting

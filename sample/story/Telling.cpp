@@ -5,14 +5,8 @@
 namespace {
 
 const Text names[figureCount] = {
-    {"{name}", "{name}"},
-    {"Mina", "ミナ"},
-    {"Grandpa Tobias", "トビアスじいさん"},
-    {"Old Finn", "漁師のフィン"},
-    {"Rosa", "パン屋のローザ"},
-    {"Pip", "ピップ"},
-    {"Mina's father", "ミナのお父さん"},
-    {"Biscuit", "ビスケ"},
+    {"{name}", "{name}"},       {"Mina", "ミナ"},  {"Grandpa Tobias", "トビアスじいさん"}, {"Old Finn", "漁師のフィン"},
+    {"Rosa", "パン屋のローザ"}, {"Pip", "ピップ"}, {"Mina's father", "ミナのお父さん"},    {"Biscuit", "ビスケ"},
     {"Duchess", "マダム"},
 };
 
@@ -22,13 +16,16 @@ std::string Coded(std::string text) {
 }
 
 // The lines that `make` gives for either language, which it is handed as a member of Text.
-Script InBothLanguages(auto make) { return If(language, Is::Equal, English, make(&Text::english), make(&Text::japanese)); }
+Script InBothLanguages(auto make) {
+    return If(language, Is::Equal, English, make(&Text::english), make(&Text::japanese));
+}
 
 // The first line tells the common event "Message window" whose face to show.
 Text Spoken(Figure speaker, const Text& text) {
     const int number = static_cast<int>(speaker);
     const auto heading = [&](const std::string& name) {
-        return "@" + std::to_string(number + 1) + "\n\\ax[112]\\bx[112]\\>" + ColorCode(Speaker) + name + ColorCode(Plain) + "\\<\n";
+        return "@" + std::to_string(number + 1) + "\n\\ax[112]\\bx[112]\\>" + ColorCode(Speaker) + name +
+               ColorCode(Plain) + "\\<\n";
     };
     return {heading(names[number].english) + text.english, heading(names[number].japanese) + text.japanese};
 }
@@ -74,7 +71,9 @@ EventPage Still(std::vector<Condition> when, StartType start, const Script& scri
 
 }  // namespace
 
-Script Say(Figure speaker, const std::string& english, const std::string& japanese) { return Show(Spoken(speaker, {english, japanese})); }
+Script Say(Figure speaker, const std::string& english, const std::string& japanese) {
+    return Show(Spoken(speaker, {english, japanese}));
+}
 
 Script Tell(const std::string& english, const std::string& japanese) { return Show(Narrated({english, japanese})); }
 
@@ -92,7 +91,9 @@ Script Write(Pictures picture, const Text& text, const Look& look) {
     return InBothLanguages([&](auto tongue) { return ShowText(picture, Coded(text.*tongue), look); });
 }
 
-Script Frame(Pictures picture, int width, int height, const Look& look) { return ShowShape(picture, "Window/Frame.png", width, height, look); }
+Script Frame(Pictures picture, int width, int height, const Look& look) {
+    return ShowShape(picture, "Window/Frame.png", width, height, look);
+}
 
 std::string IconCode(Icon icon) { return "\\iS[" + std::to_string(static_cast<int>(icon)) + "]"; }
 
@@ -105,18 +106,34 @@ Script Receive(Icon icon, const std::string& english, const std::string& japanes
 
 Script Join(Figure follower, int place, const Text& name) {
     const std::string heart = "\n" + IconCode(Icon::Heart);
-    return {line::SetPartyMember{place, SheetOf(follower)}, Play(Cue::Friend),
-            Tell(heart + " {" + name.english + "} comes along!", heart + " {" + name.japanese + "} がなかまになった！")};
+    return {
+        line::SetPartyMember{place, SheetOf(follower)}, Play(Cue::Friend),
+        Tell(heart + " {" + name.english + "} comes along!", heart + " {" + name.japanese + "} がなかまになった！")};
 }
 
-Script CrossFade(int frames, const Script& changes) { return {line::SetTransition{.image = -1, .frames = frames}, ChangeOver(changes)}; }
+Script CrossFade(int frames, const Script& changes) {
+    return {line::SetTransition{.image = -1, .frames = frames}, ChangeOver(changes)};
+}
 
 EventPage Person(std::vector<Condition> when, Figure figure, int direction, Habit habit, const Script& talk) {
     MoveRouteData route{.options = MoveRouteData::WalkAnime};
-    if (habit == Habit::LooksAround) route = Patrol({{Go::Wait, 170}, Go::FaceLeft, {Go::Wait, 70}, Go::FaceRight, {Go::Wait, 70}, Go::FaceDown});
-    if (habit == Habit::Paces) route = Patrol({Go::MoveRight, Go::MoveRight, {Go::Wait, 70}, Go::MoveLeft, Go::MoveLeft, {Go::Wait, 50}, Go::FaceDown, {Go::Wait, 60}});
+    if (habit == Habit::LooksAround)
+        route = Patrol({{Go::Wait, 170}, Go::FaceLeft, {Go::Wait, 70}, Go::FaceRight, {Go::Wait, 70}, Go::FaceDown});
+    if (habit == Habit::Paces)
+        route = Patrol({Go::MoveRight,
+                        Go::MoveRight,
+                        {Go::Wait, 70},
+                        Go::MoveLeft,
+                        Go::MoveLeft,
+                        {Go::Wait, 50},
+                        Go::FaceDown,
+                        {Go::Wait, 60}});
     route.animSpeed = 2;
-    return {.conditions = std::move(when), .graphicName = SheetOf(figure), .direction = static_cast<uint8_t>(direction), .route = route, .commands = talk};
+    return {.conditions = std::move(when),
+            .graphicName = SheetOf(figure),
+            .direction = static_cast<uint8_t>(direction),
+            .route = route,
+            .commands = talk};
 }
 
 EventPage Thing(std::vector<Condition> when, std::string sheet, const Script& look) {
@@ -125,7 +142,9 @@ EventPage Thing(std::vector<Condition> when, std::string sheet, const Script& lo
     return page;
 }
 
-EventPage Threshold(std::vector<Condition> when, const Script& step) { return Still(std::move(when), StartType::PlayerTouch, step); }
+EventPage Threshold(std::vector<Condition> when, const Script& step) {
+    return Still(std::move(when), StartType::PlayerTouch, step);
+}
 
 void AddEvent(MapData& map, std::string name, int x, int y, std::vector<EventPage> pages) {
     map.events.push_back({static_cast<int>(map.events.size()), std::move(name), x, y, std::move(pages)});

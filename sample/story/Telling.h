@@ -61,7 +61,8 @@ inline Condition From(Chapter first) { return {chapter, Is::GreaterOrEqual, firs
 // Pages. The last one whose conditions hold is the active one.
 enum class Habit { Stands, LooksAround, Paces };
 EventPage Person(std::vector<Condition> when, Figure figure, int direction, Habit habit, const Script& talk);
-EventPage Thing(std::vector<Condition> when, std::string sheet, const Script& look);  // without a sheet, part of the map
+EventPage Thing(std::vector<Condition> when, std::string sheet,
+                const Script& look);  // without a sheet, part of the map
 EventPage Threshold(std::vector<Condition> when, const Script& step);
 inline EventPage Gone(std::vector<Condition> when) { return Thing(std::move(when), "", {}); }
 

@@ -11,8 +11,10 @@ Script TitleTexts() {
     return {
         ShowCaption({"The Harbour Light", "みなとの\\r[灯,あかり]"}, {"a tale of five minutes", "五分間のものがたり"}),
         Write(picture::keys,
-              {"\\f[16]\\E{Arrows} walk, choose     {Enter} or {Z} talk, confirm     {Esc} or {X} cancel\n<C>{F4} window size     {F11} full screen     {F12} title",
-               "\\f[16]\\E{矢印キー} 歩く・えらぶ　　{Enter}/{Z} 話す・決定　　{Esc}/{X} キャンセル\n<C>{F4} 画面の大きさ　　{F11} 全画面　　{F12} タイトルへ"},
+              {"\\f[16]\\E{Arrows} walk, choose     {Enter} or {Z} talk, confirm     {Esc} or {X} cancel\n<C>{F4} "
+               "window size     {F11} full screen     {F12} title",
+               "\\f[16]\\E{矢印キー} 歩く・えらぶ　　{Enter}/{Z} 話す・決定　　{Esc}/{X} キャンセル\n<C>{F4} "
+               "画面の大きさ　　{F11} 全画面　　{F12} タイトルへ"},
               {.x = 320, .y = 432, .anchor = PictureAnchor::TopCenter}),
     };
 }
@@ -25,7 +27,11 @@ Script Petals() {
         petals += {
             ShowImage(number, "Pictures/Petal.png", {.x = x, .y = 30, .opacity = 0, .anchor = PictureAnchor::Center}),
             MovePictures(number, {.x = x, .y = 30, .delay = delay}),
-            MovePictures(number, {.x = x - 260 - Grain(i, 1, 60), .y = 490, .frames = 620 + Grain(i, 2, 60), .delay = delay + 1, .angle = 14000}),
+            MovePictures(number, {.x = x - 260 - Grain(i, 1, 60),
+                                  .y = 490,
+                                  .frames = 620 + Grain(i, 2, 60),
+                                  .delay = delay + 1,
+                                  .angle = 14000}),
         };
     }
     return petals;
@@ -51,8 +57,10 @@ Script ShowHarbour(Daytime time) {
 Script ShowCaption(const Text& caption, const Text& subtitle) {
     const std::string large = "\\font[1]\\f[48]\\wE[3]", small = "\\f[17]\\E" + ColorCode(Rose);
     return {
-        Write(picture::caption, {large + caption.english, large + caption.japanese}, {.x = 320, .y = 62, .anchor = PictureAnchor::TopCenter}),
-        Write(picture::subtitle, {small + subtitle.english, small + subtitle.japanese}, {.x = 320, .y = 120, .anchor = PictureAnchor::TopCenter}),
+        Write(picture::caption, {large + caption.english, large + caption.japanese},
+              {.x = 320, .y = 62, .anchor = PictureAnchor::TopCenter}),
+        Write(picture::subtitle, {small + subtitle.english, small + subtitle.japanese},
+              {.x = 320, .y = 120, .anchor = PictureAnchor::TopCenter}),
     };
 }
 
@@ -64,7 +72,8 @@ Script Title() {
         Tell("There is no saved game yet.\nThe book in the village square will keep one for you.",
              "まだセーブがありません。\n村の広場にある本で、セーブできます。"),
     };
-    const Script otherLanguage = {Calculate(language, Japanese, Operation::Subtract, language), TitleTexts(), Set(setting::firstChoice, 2)};
+    const Script otherLanguage = {Calculate(language, Japanese, Operation::Subtract, language), TitleTexts(),
+                                  Set(setting::firstChoice, 2)};
     return {
         SetUpWindows(),
         ShowShape(picture::view, "<SQUARE>", 640, 480, {.red = 0, .green = 0, .blue = 0}),

@@ -32,7 +32,8 @@ void Place() {
 
 void Open() {
     WindowState& state = screenState.windows;
-    messageWindow.open = state.windowBusy = true;
+    // A game that shows its backdrop by system variable 12 must see no gap between one message and the next.
+    messageWindow.open = state.message.open = state.windowBusy = true;
     messageWindow.openingDelay = basicGameData.version >= firstVersionWithDelayOfCommand
                                      ? state.message.openingDelay
                                      : gameSystem.windowOpeningDelay;

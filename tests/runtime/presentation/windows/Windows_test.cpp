@@ -134,7 +134,10 @@ TEST_F(Windows, AMessageWaitsForKeysAndThenLetsItsEventGoOn) {
     EXPECT_FALSE(messageWindow.cursorShown);
     Step(2);
     Step(cancel);
-    Step(10);
+    for (int frame = 0; frame < 10; ++frame) {
+        Step();
+        EXPECT_TRUE(screenState.windows.message.open) << "a backdrop would flicker in frame " << frame;
+    }
     EXPECT_EQ(Answer(), " ");
     Step(confirm);
     Step();
