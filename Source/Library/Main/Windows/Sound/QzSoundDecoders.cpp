@@ -1,7 +1,9 @@
 // The table of the sound decoders, and the start and end of what they need from the system.
 #include <utility>
 
-#include "QzSoundDecoder.h"
+#include "QzAcmDecoder.h"
+#include "QzMediaFoundationDecoder.h"
+#include "QzOggSound.h"
 #include "QzSoundSystem.h"
 #include "QzWaveFile.h"
 
@@ -9,12 +11,22 @@ namespace qz {
 
 const std::vector<SoundDecoderMethod> soundDecoderMethods = {
     {soundMethod::wave, OpenWaveDecoder},
+    {soundMethod::vorbis, OpenVorbisDecoder},
+    {soundMethod::opus, OpenOpusDecoder},
+    {soundMethod::compressedWave, OpenAcmWaveDecoder},
+    {soundMethod::mp3, OpenAcmMp3Decoder},
+    // The place of soundMethod::mp3ByGraph.
+    {soundMethod::mediaFoundation, OpenMediaFoundationDecoder},
 };
 
 static bool decodersStarted = false;
 
-int InitializeSoundDecoders() { return std::exchange(decodersStarted, true) ? -1 : 0; }
+int InitializeSoundDecoders() {
+    if (decodersStarted || LoadAcmFunctions() < 0) return -1;
+    decodersStarted = true;
+    return 0;
+}
 
-int TerminateSoundDecoders() { return std::exchange(decodersStarted, false) ? 0 : -1; }
+int TerminateSoundDecoders() { return std::exchange(decodersStarted, false) ? UnloadAcmFunctions() : -1; }
 
 }  // namespace qz

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "libav.h"
+#include "mfapi.h"
+
+namespace win {
+
+// A kind of media file that may be opened. Lists of other files and addresses are no such kind.
+struct ContainerKind {
+    const char* name;
+    bool hasExactTimes = false;  // after a jump, the time of a packet of sound is right to the frame
+    bool cutsPadding = false;    // the duration tells where the padding of the last packet begins
+};
+
+// A media file, taken apart into the packets of its streams. It reads nothing but the bytes that it is given.
+class Container {
+public:
+    // From the file's start; null for a file of no known kind. The bytes must outlive the result.
+    static std::unique_ptr<Container> Open(IMFByteStream& bytes);
+
+    const ContainerKind& Kind() const { return *kind_; }
+
+    // From now on only the first stream of this type is read. Null when there is none.
+    AVStream* Select(AVMediaType type);
+
+    // Of the selected stream, in its own units; negative when the file doesn't tell.
+    int64_t Duration() const;
+
+    // The selected stream's next packet, valid until the next call. Null at the end and on a failure.
+    const AVPacket* Read();
+    bool HasFailed() const { return failed_; }
+
+    // To a packet at or before this time of the selected stream.
+    bool Seek(int64_t time);
+
+private:
+    explicit Container(IMFByteStream& bytes) : bytes_(bytes) {}
+    bool OpenInput();
+    bool ReadHeaders();
+    static int ReadBytes(void* self, uint8_t* buffer, int size);
+    static int64_t SeekBytes(void* self, int64_t offset, int origin);
+
+    IMFByteStream& bytes_;
+    av::Owned<AVIOContext> input_;
+    av::Owned<AVFormatContext> context_;
+    av::Owned<AVPacket> packet_;
+    const ContainerKind* kind_ = nullptr;
+    AVStream* selected_ = nullptr;
+    bool failed_ = false;
+};
+
+}  // namespace win

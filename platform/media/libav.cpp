@@ -1,0 +1,47 @@
+#include "libav.h"
+
+#include <dlfcn.h>
+
+namespace win::av {
+
+namespace {
+
+// The versions whose headers the program was built with. A library's handle also finds what the library depends on.
+constexpr const char* codecLibrary = "libavcodec.so." AV_STRINGIFY(LIBAVCODEC_VERSION_MAJOR);
+constexpr const char* converterLibrary = "libswresample.so." AV_STRINGIFY(LIBSWRESAMPLE_VERSION_MAJOR);
+constexpr const char* containerLibrary = "libavformat.so." AV_STRINGIFY(LIBAVFORMAT_VERSION_MAJOR);
+
+template <class Function>
+bool Find(const char* library, const char* name, Function& function) {
+    void* handle = dlopen(library, RTLD_LAZY | RTLD_LOCAL);
+    function = reinterpret_cast<Function>(handle ? dlsym(handle, name) : nullptr);
+    return function != nullptr;
+}
+
+bool FindCodecFunctions() {
+#define FIND(name) (Find(codecLibrary, #name, name) || Find(converterLibrary, #name, name))&&
+    if (!(AV_CODEC_FUNCTIONS(FIND) true)) return false;
+#undef FIND
+    av_log_set_callback([](void*, int, const char*, va_list) {});
+    return true;
+}
+
+bool FindContainerFunctions() {
+#define FIND(name) Find(containerLibrary, #name, name)&&
+    return AV_CONTAINER_FUNCTIONS(FIND) true;
+#undef FIND
+}
+
+}  // namespace
+
+bool LoadCodecs() {
+    static const bool loaded = FindCodecFunctions();
+    return loaded;
+}
+
+bool LoadContainers() {
+    static const bool loaded = LoadCodecs() && FindContainerFunctions();
+    return loaded;
+}
+
+}  // namespace win::av
