@@ -20,6 +20,7 @@ namespace win {
     X(clipboardExports) \
     X(clockExports) \
     X(comExports) \
+    X(compressionExports) \
     X(dateExports) \
     X(deviceContextExports) \
     X(dwmapiExports) \
@@ -34,12 +35,14 @@ namespace win {
     X(immExports) \
     X(joystickExports) \
     X(keyboardExports) \
+    X(mediaObjectExports) \
     X(memoryExports) \
     X(messageBoxExports) \
     X(messageExports) \
     X(monitorDpiExports) \
     X(monitorExports) \
     X(mouseExports) \
+    X(sourceReaderExports) \
     X(ntdllExports) \
     X(scriptExports) \
     X(shcoreExports) \

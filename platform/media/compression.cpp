@@ -36,7 +36,8 @@ PcmShape ShapeOf(const WAVEFORMATEX& format) { return {format.nChannels, static_
 
 AVCodecID CodecOf(const WAVEFORMATEX& format) {
     const auto known = std::ranges::find(knownFormats, format.wFormatTag, &KnownFormat::tag);
-    const bool isKnown = known != std::end(knownFormats) && (!known->onlyBits || known->onlyBits == format.wBitsPerSample);
+    const bool isKnown =
+        known != std::end(knownFormats) && (!known->onlyBits || known->onlyBits == format.wBitsPerSample);
     return isKnown && ShapeOf(format).MakesSense() ? known->codec : AV_CODEC_ID_NONE;
 }
 
@@ -99,7 +100,10 @@ private:
             int size = 0;
             used += av::av_parser_parse2(frameFinder_.get(), &codec_.Context(), &frame, &size, &source[used],
                                          source.size() - used, AV_NOPTS_VALUE, AV_NOPTS_VALUE, 0);
-            if (size > 0) Decode({frame, static_cast<size_t>(size)}, std::min(frameFinder_->duration, maxMpegFrames));
+            if (size == 0) continue;
+            // The finder tells no duration for the first frame of another layer than the third.
+            const int frames = frameFinder_->duration > 0 ? frameFinder_->duration : maxMpegFrames;
+            Decode({frame, static_cast<size_t>(size)}, std::min(frames, maxMpegFrames));
         }
         return used;
     }
@@ -172,14 +176,10 @@ UINT acmStreamConvert(HACMSTREAM stream, ACMSTREAMHEADER* header, DWORD) {
 }
 
 static const Export exports[] = {
-    {"acmFormatSuggest", acmFormatSuggest},
-    {"acmMetrics", acmMetrics},
-    {"acmStreamClose", acmStreamClose},
-    {"acmStreamConvert", acmStreamConvert},
-    {"acmStreamOpen", acmStreamOpen},
-    {"acmStreamPrepareHeader", acmStreamPrepareHeader},
-    {"acmStreamSize", acmStreamSize},
-    {"acmStreamUnprepareHeader", acmStreamUnprepareHeader},
+    {"acmFormatSuggest", acmFormatSuggest}, {"acmMetrics", acmMetrics},
+    {"acmStreamClose", acmStreamClose},     {"acmStreamConvert", acmStreamConvert},
+    {"acmStreamOpen", acmStreamOpen},       {"acmStreamPrepareHeader", acmStreamPrepareHeader},
+    {"acmStreamSize", acmStreamSize},       {"acmStreamUnprepareHeader", acmStreamUnprepareHeader},
 };
 extern const ExportTable compressionExports{"msacm32.dll", exports};
 

@@ -12,9 +12,9 @@ namespace win {
 namespace {
 
 constexpr ContainerKind kinds[] = {
-    {"aac", true},     {"ac3", true}, {"aiff", true},
-    {"asf"},           {"avi"},       {"flac", true},
-    {"matroska,webm"}, {"mp3"},       {"mov,mp4,m4a,3gp,3g2,mj2", true, true},
+    {"aac", true},     {"ac3"}, {"aiff", true},
+    {"asf"},           {"avi"}, {"flac", true},
+    {"matroska,webm"}, {"mp3"}, {"mov,mp4,m4a,3gp,3g2,mj2", true, true},
     {"ogg"},           {"wav"},
 };
 

@@ -18,7 +18,9 @@ public:
         bytes_.Release();
     }
 
-    HRESULT SetStreamSelection(DWORD stream, BOOL) override { return Check(stream, "IMFSourceReader::SetStreamSelection"); }
+    HRESULT SetStreamSelection(DWORD stream, BOOL) override {
+        return Check(stream, "IMFSourceReader::SetStreamSelection");
+    }
 
     HRESULT GetCurrentMediaType(DWORD stream, IMFMediaType** type) override {
         const HRESULT result = Check(stream, "IMFSourceReader::GetCurrentMediaType");

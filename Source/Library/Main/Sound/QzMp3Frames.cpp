@@ -86,10 +86,14 @@ std::optional<Mp3Frame> ParseMp3FrameHeader(std::span<const uint8_t, 4> header) 
     }
     Mp3Frame frame{
         .channels = header[3] >> 6 == singleChannel ? 1 : 2,
-        .rate = mpeg1Rates[rateIndex] / (version == mpeg1 ? 1 : version == mpeg2 ? 2 : 4),
+        .rate = mpeg1Rates[rateIndex] / (version == mpeg1   ? 1
+                                         : version == mpeg2 ? 2
+                                                            : 4),
         .bitRate = version == mpeg1 ? mpeg1BitRates[layer - 1][bitRateIndex] : laterBitRates[layer > 1][bitRateIndex],
         .isPadded = (header[2] & 2) != 0,
-        .samples = layer == 1 ? 384 : layer == 2 || version == mpeg1 ? 1152 : 576,
+        .samples = layer == 1                       ? 384
+                   : layer == 2 || version == mpeg1 ? 1152
+                                                    : 576,
     };
     const int slotSize = layer == 1 ? 4 : 1;
     const int slots = frame.bitRate * 1000 * (frame.samples / 8 / slotSize) / frame.rate;

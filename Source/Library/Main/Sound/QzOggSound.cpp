@@ -151,7 +151,6 @@ public:
     ~OpusFileDecoder() override { op_free(file_); }
 
     bool Open(DataStream& source) {
-        constexpr int rate = 48000;
         const OpusFileCallbacks callbacks{
             .read = [](void* from, uint8_t* buffer, int size) -> int { return SourceOf(from).Read(buffer, 1, size); },
             .seek = [](void* from, opus_int64 offset, int origin) { return SeekSource(from, offset, origin); },
@@ -167,7 +166,12 @@ public:
 
     std::optional<LoopArea> FileLoopArea() const override { return std::nullopt; }
 
+    // With the library's own run-up of 80 ms, a steady tone is still decibels off at the sample.
+    int64_t Seek(int64_t sample) override { return OggDecoder::Seek(sample - rate / 4); }
+
 private:
+    static constexpr int rate = 48000;
+
     int64_t Decode(std::span<int16_t> buffer, int& link) override {
         return int64_t{op_read(file_, buffer.data(), buffer.size(), &link)} * Format().BlockAlign();
     }

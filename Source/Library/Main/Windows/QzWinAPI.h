@@ -9,6 +9,7 @@
 #include "imm.h"
 #include "joystick.h"
 #include "kernel.h"
+#include "mfapi.h"
 #include "task_memory.h"
 #include "text.h"
 #include "user.h"

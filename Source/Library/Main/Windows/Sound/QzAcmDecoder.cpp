@@ -48,8 +48,10 @@ struct Conversion {
     struct Closer {
         void operator()(HACMSTREAM open) const { acm.streamClose(open, 0); }
     };
-    std::unique_ptr<AcmStream, Closer> stream;  // null when it couldn't be opened
-    int64_t used = 0, produced = 0;             // in bytes
+    using Stream = std::unique_ptr<AcmStream, Closer>;
+
+    Stream stream;                   // null when it couldn't be opened
+    int64_t used = 0, produced = 0;  // in bytes
 };
 
 // Beside the conversion that is heard, a second one works its way towards the loop target a slice a step, so that the
@@ -60,7 +62,8 @@ public:
 
     bool Open() {
         output_.wFormatTag = WAVE_FORMAT_PCM;
-        if (acm.formatSuggest(nullptr, &sound_.Format(), &output_, sizeof output_, ACM_FORMATSUGGESTF_WFORMATTAG) != 0 ||
+        if (acm.formatSuggest(nullptr, &sound_.Format(), &output_, sizeof output_, ACM_FORMATSUGGESTF_WFORMATTAG) !=
+                0 ||
             !Format().IsPlayable()) {
             return false;
         }
@@ -97,7 +100,7 @@ private:
     Conversion Begin() const {
         HACMSTREAM stream = nullptr;
         acm.streamOpen(&stream, nullptr, &sound_.Format(), &output_, nullptr, 0, 0, ACM_STREAMOPENF_NONREALTIME);
-        return {.stream{stream}};
+        return {Conversion::Stream(stream)};
     }
 
     int64_t MostBytesFrom(int64_t sourceSize) const {
@@ -189,13 +192,13 @@ std::unique_ptr<SoundDecoder> OpenMp3Data(std::span<const uint8_t> data) {
 int LoadAcmFunctions() {
     if (acm.module) return 0;
     acm.module = LoadLibraryA("msacm32.dll");
-    const bool isComplete = acm.module && FindAcmFunction("acmFormatSuggest", acm.formatSuggest) &&
-                     FindAcmFunction("acmStreamOpen", acm.streamOpen) &&
-                     FindAcmFunction("acmStreamClose", acm.streamClose) && FindAcmFunction("acmMetrics", acm.metrics) &&
-                     FindAcmFunction("acmStreamPrepareHeader", acm.prepareHeader) &&
-                     FindAcmFunction("acmStreamConvert", acm.convert) &&
-                     FindAcmFunction("acmStreamUnprepareHeader", acm.unprepareHeader) &&
-                     FindAcmFunction("acmStreamSize", acm.streamSize);
+    const bool isComplete =
+        acm.module && FindAcmFunction("acmFormatSuggest", acm.formatSuggest) &&
+        FindAcmFunction("acmStreamOpen", acm.streamOpen) && FindAcmFunction("acmStreamClose", acm.streamClose) &&
+        FindAcmFunction("acmMetrics", acm.metrics) && FindAcmFunction("acmStreamPrepareHeader", acm.prepareHeader) &&
+        FindAcmFunction("acmStreamConvert", acm.convert) &&
+        FindAcmFunction("acmStreamUnprepareHeader", acm.unprepareHeader) &&
+        FindAcmFunction("acmStreamSize", acm.streamSize);
     if (!isComplete) UnloadAcmFunctions();
     return isComplete ? 0 : -1;
 }

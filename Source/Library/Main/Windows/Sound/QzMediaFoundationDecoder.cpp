@@ -133,7 +133,8 @@ private:
         ComPtr<IMFMediaBuffer> buffer;
         BYTE* bytes = nullptr;
         DWORD size = 0;
-        if (FAILED(sample.ConvertToContiguousBuffer(buffer.Receive())) || FAILED(buffer->Lock(&bytes, nullptr, &size))) {
+        if (FAILED(sample.ConvertToContiguousBuffer(buffer.Receive())) ||
+            FAILED(buffer->Lock(&bytes, nullptr, &size))) {
             return false;
         }
         piece_.assign(bytes, bytes + size);
