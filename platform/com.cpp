@@ -8,10 +8,10 @@
 
 namespace win {
 
-extern const ComClass deviceEnumeratorClass, directDrawClass, directInputClass;
+extern const ComClass deviceEnumeratorClass, directDrawClass, directInputClass, directSoundClass;
 
 static const std::initializer_list<const ComClass*> classes = {&deviceEnumeratorClass, &directDrawClass,
-                                                               &directInputClass};
+                                                               &directInputClass, &directSoundClass};
 
 HRESULT CoInitializeEx(void*, DWORD) { return MustFail("CoInitializeEx") ? E_FAIL : S_OK; }
 

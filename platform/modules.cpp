@@ -23,6 +23,7 @@ namespace win {
     X(compressionExports) \
     X(dateExports) \
     X(deviceContextExports) \
+    X(directSoundExports) \
     X(dwmapiExports) \
     X(fileExports) \
     X(findExports) \
@@ -39,6 +40,7 @@ namespace win {
     X(memoryExports) \
     X(messageBoxExports) \
     X(messageExports) \
+    X(midiPlayerExports) \
     X(monitorDpiExports) \
     X(monitorExports) \
     X(mouseExports) \
@@ -98,11 +100,12 @@ bool TakePlannedFailure(const char* function) {
 
 // A module handle is the address of the module's name in its first export table.
 HMODULE LoadLibraryA(const char* name) {
-    const std::string wanted = LowerCase(name);
+    const std::string path = LowerCase(name), wanted = path.substr(path.find_last_of("/\\") + 1);
     const std::lock_guard guard(planLock);
     if (hiddenModules.contains(wanted)) return nullptr;
     for (const ExportTable* table : allExports) {
-        if (wanted == table->module) return reinterpret_cast<HMODULE>(const_cast<char*>(table->module));
+        if (wanted != table->module || (table->isPresent && !table->isPresent())) continue;
+        return reinterpret_cast<HMODULE>(const_cast<char*>(table->module));
     }
     return nullptr;
 }

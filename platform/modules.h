@@ -22,9 +22,10 @@ struct Export {
 struct ExportTable {
     const char* module;
     std::span<const Export> exports;
+    bool (*isPresent)() = nullptr;  // for a module that not every machine has
 };
 
-HMODULE LoadLibraryA(const char* name);  // null for an unknown module; letter case doesn't matter
+HMODULE LoadLibraryA(const char* name);  // null for an unknown module; letter case and folders don't matter
 HMODULE LoadLibraryW(const char16_t* name);
 FARPROC GetProcAddress(HMODULE module, const char* name);  // null for an unknown name
 BOOL FreeLibrary(HMODULE module);

@@ -12,4 +12,6 @@ namespace win::testing {
 void SetSoundCard(const SoundCard& card);
 std::vector<StereoFrame> HearSoundCard(int frames);
 
+WAVEFORMATEX PrimarySoundFormat();  // the last that DirectSound was given
+
 }  // namespace win::testing

@@ -124,6 +124,7 @@ bool Speaker::OpenCard(bool atItsOwnRate) {
 
 void Speaker::Watch() {
     while (device_ ? KeepCard() : PlayWithoutCard()) TellDefaultDeviceChanged(eRender, eConsole);
+    SDL_TLSCleanup();  // the text of its last error
 }
 
 // True when the card has gone, false when the speaker closes.
