@@ -40,11 +40,11 @@ AudioTrack::Piece AudioTrack::Read() {
 void AudioTrack::Seek(int64_t frame) {
     const int64_t runUp = Shape().rate / 2;  // a decoder needs a few packets before it sounds right
     wanted_ = std::clamp<int64_t>(frame, 0, maxFrames);
-    const bool isAhead = wanted_ >= pieceStart_ && !failed_;
-    const bool mayJump = container_->Kind().hasExactTimes && wanted_ > 2 * runUp && wanted_ < length_;
-    if (isAhead && (!mayJump || wanted_ < PieceEnd() + 2 * runUp)) return;
-    failed_ = false;
-    if (mayJump && JumpBefore(wanted_ - runUp) && pieceStart_ <= wanted_) return;
+    if (!HasFailed()) {
+        const bool mayJump = container_->Kind().hasExactTimes && wanted_ > 2 * runUp && wanted_ < length_;
+        if (wanted_ >= pieceStart_ && (!mayJump || wanted_ < PieceEnd() + 2 * runUp)) return;
+        if (mayJump && JumpBefore(wanted_ - runUp) && pieceStart_ <= wanted_) return;
+    }
     failed_ = !Rewind();
 }
 
@@ -52,7 +52,7 @@ void AudioTrack::Seek(int64_t frame) {
 bool AudioTrack::Rewind() {
     piece_.clear();
     pieceStart_ = 0;
-    drained_ = false;
+    drained_ = failed_ = false;
     auto container = Container::Open(bytes_);
     const AVStream* stream = container ? container->Select(AVMEDIA_TYPE_AUDIO) : nullptr;
     auto context = stream ? AudioCodec::MakeContext(stream->codecpar->codec_id) : nullptr;

@@ -100,7 +100,7 @@ const AVPacket* Container::Read() {
         result = av::av_read_frame(context_.get(), packet_.get());
     } while (result >= 0 && (packet_->stream_index != selected_->index || packet_->size == 0));
     if (result < 0 && result != AVERROR_EOF) failed_ = true;
-    return result < 0 ? nullptr : packet_.get();
+    return result < 0 || failed_ ? nullptr : packet_.get();
 }
 
 bool Container::Seek(int64_t time) {
