@@ -34,7 +34,8 @@ struct OpenSound {
     // The samples of so many frames, or of those that are left.
     std::vector<int16_t> Read(int64_t frames = 200'000) {
         std::vector<int16_t> samples(frames * convert->format.channels);
-        samples.resize(ReadDecodedSound(*convert, {reinterpret_cast<uint8_t*>(samples.data()), samples.size() * 2}) / 2);
+        samples.resize(ReadDecodedSound(*convert, {reinterpret_cast<uint8_t*>(samples.data()), samples.size() * 2}) /
+                       2);
         return samples;
     }
     std::vector<int16_t> ReadFrom(int64_t frame, int64_t frames) {

@@ -83,7 +83,9 @@ TEST_F(SoundDecoders, EveryKindGivesItsSamplesFromAnyPlace) {
         }
         EXPECT_EQ(std::ssize(sound.ReadFrom(kind.length - 3, 10)), 3 * kind.channels);
         EXPECT_TRUE(sound.ReadFrom(kind.length + 5000, 10).empty());
-        const auto isAlike = [&](int a, int b) { return std::abs(a - b) <= (kind.method == soundMethod::opus ? dither : 0); };
+        const auto isAlike = [&](int a, int b) {
+            return std::abs(a - b) <= (kind.method == soundMethod::opus ? dither : 0);
+        };
         EXPECT_TRUE(std::ranges::equal(sound.ReadFrom(0, 1500), OpenSound(kind.file).Read(1500), isAlike));
     }
 }
@@ -142,6 +144,7 @@ TEST_F(SoundDecoders, WhatIsNoSoundIsRefused) {
         for (char& byte : noise) byte = random();
         EXPECT_FALSE(OpenSound(noise)) << round;
     }
+    EXPECT_FALSE(OpenSound(SoundFile("bad-codebook.ogg"), Only(soundMethod::vorbis)));
     const std::string other = TEST_DATA "/sweep.aac";
     EXPECT_FALSE(OpenSound("ffconcat version 1.0\nfile '" + other + "'\n"));
     EXPECT_FALSE(OpenSound("#EXTM3U\n#EXT-X-TARGETDURATION:3\n#EXTINF:3,\nfile:" + other + "\n#EXT-X-ENDLIST\n"));
@@ -195,7 +198,8 @@ TEST_F(DecodedStreams, LoopAtTheirSample) {
         const auto whole = reference.Read();
         Samples expected;
         for (const int from : {0, start, start}) {
-            for (int frame = from; frame < end; ++frame) expected.push_back(whole[frame * reference.convert->format.channels]);
+            for (int frame = from; frame < end; ++frame)
+                expected.push_back(whole[frame * reference.convert->format.channels]);
         }
         SoundLoadParams params{.dataType = SoundDataType::Image};
         if (file != tagged) params.loopSamples = {start, end};

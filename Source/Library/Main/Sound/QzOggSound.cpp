@@ -99,6 +99,16 @@ int64_t ReadLoopComment(const vorbis_comment& comments, std::string_view key) {
     return value;
 }
 
+// The library meets a bad codebook only when it begins to decode, and divides by zero at the second try.
+bool HasGoodCodebooks(OggVorbis_File& file) {
+    for (int link = 0; link < ov_streams(&file); ++link) {
+        vorbis_dsp_state trial;
+        if (vorbis_synthesis_init(&trial, ov_info(&file, link)) != 0) return false;
+        vorbis_dsp_clear(&trial);
+    }
+    return true;
+}
+
 class VorbisDecoder : public OggDecoder {
 public:
     ~VorbisDecoder() override { ov_clear(&file_); }
@@ -113,7 +123,7 @@ public:
         const bool isOpen = options.oggTwoStepOpen ? ov_test_callbacks(&source, &file_, nullptr, 0, callbacks) == 0 &&
                                                          ov_test_open(&file_) == 0
                                                    : ov_open_callbacks(&source, &file_, nullptr, 0, callbacks) == 0;
-        if (!isOpen) return false;
+        if (!isOpen || !HasGoodCodebooks(file_)) return false;
         for (int link = 0; link < ov_streams(&file_); ++link) {
             const vorbis_info& info = *ov_info(&file_, link);
             const PcmFormat format{info.channels, static_cast<int>(info.rate), options.oggSampleSize == 1 ? 8 : 16};
