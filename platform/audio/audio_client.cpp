@@ -13,6 +13,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr REFERENCE_TIME standardPeriod = 100'000, minimumPeriod = 30'000;
+constexpr REFERENCE_TIME shortestSharedBuffer = 3 * standardPeriod;  // more than a sound card takes at once
 constexpr REFERENCE_TIME longestBuffer = 2 * referenceTimesPerSecond;
 constexpr size_t exclusiveAlignment = 32;  // frames
 
@@ -166,14 +167,14 @@ public:
         return !MustFail("IAudioClient::IsFormatSupported") && Takes(*format) ? S_OK : AUDCLNT_E_UNSUPPORTED_FORMAT;
     }
 
-    // A shared stream has one buffer of two periods at least. An exclusive one has two that are written in turn.
+    // A shared stream has one buffer. An exclusive one has two that are written in turn.
     HRESULT Initialize(AUDCLNT_SHAREMODE mode, DWORD, REFERENCE_TIME duration, REFERENCE_TIME,
                        const WAVEFORMATEX* format, const GUID*) override {
         if (stream_) return AUDCLNT_E_ALREADY_INITIALIZED;
         if (MustFail("IAudioClient::Initialize")) return E_FAIL;
         if (!Takes(*format)) return AUDCLNT_E_UNSUPPORTED_FORMAT;
         const bool shared = mode == AUDCLNT_SHAREMODE_SHARED;
-        const REFERENCE_TIME time = std::clamp(duration, shared ? 2 * standardPeriod : minimumPeriod, longestBuffer);
+        const REFERENCE_TIME time = std::clamp(duration, shared ? shortestSharedBuffer : minimumPeriod, longestBuffer);
         const size_t frames = (time * speaker_->Rate() + referenceTimesPerSecond / 2) / referenceTimesPerSecond;
         bufferFrames_ = shared ? frames : (frames + exclusiveAlignment - 1) / exclusiveAlignment * exclusiveAlignment;
         if (bufferFrames_ != frames) return AUDCLNT_E_BUFFER_SIZE_NOT_ALIGNED;

@@ -18,8 +18,8 @@ namespace {
 using namespace std::chrono_literals;
 using RealClock = std::chrono::steady_clock;
 
-constexpr int cardBlockFrames = 512;
-constexpr std::chrono::milliseconds silentBlockTime = 10ms, cardCheckTime = 100ms, longestCatchUp = 1s;
+constexpr int cardBlockFrames = 1024;
+constexpr std::chrono::milliseconds silentBlockTime = 10ms, cardCheckTime = 100ms, longestCatchUp = 50ms;
 
 std::mutex openLock;
 std::weak_ptr<Speaker> openSpeaker;

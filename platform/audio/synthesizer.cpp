@@ -47,12 +47,14 @@ constexpr int resetControllers = 121;
 #define DECLARE(name) decltype(&::name) name = nullptr;
 struct {
     FLUID_FUNCTIONS(DECLARE)
+    void (*omp_set_num_threads)(int) = nullptr;  // only where it was built with OpenMP
 } fluid;
 
 bool LoadFluidSynth() {
     void* library = dlopen("libfluidsynth.so.3", RTLD_LAZY | RTLD_LOCAL);
 #define FIND(name) &&(fluid.name = reinterpret_cast<decltype(&::name)>(dlsym(library, #name)))
     if (!(library FLUID_FUNCTIONS(FIND))) return false;
+    fluid.omp_set_num_threads = reinterpret_cast<void (*)(int)>(dlsym(library, "omp_set_num_threads"));
     for (int level = 0; level < LAST_LOG_LEVEL; ++level) fluid.fluid_set_log_function(level, nullptr, nullptr);
     const char* noDrivers[] = {nullptr};  // else it would look at every sound card
     fluid.fluid_audio_driver_register(noDrivers);
@@ -74,6 +76,8 @@ std::unique_ptr<Synthesizer> Synthesizer::Load(int rate) {
     static const bool loaded = LoadFluidSynth();
     const char* soundFont = FindSoundFont();
     if (!loaded || !soundFont) return nullptr;
+    // Unasked, it keeps every processor busy while it reads the samples.
+    if (fluid.omp_set_num_threads) fluid.omp_set_num_threads(1);
     std::unique_ptr<Synthesizer> made(new Synthesizer);
     fluid_settings_t* settings = made->settings_ = fluid.new_fluid_settings();
     if (!settings) return nullptr;

@@ -13,7 +13,7 @@ namespace {
 
 class WasapiOutputTest : public OutputTest {
 protected:
-    static constexpr int bufferFrames = rampRate / 50;
+    static constexpr int bufferFrames = rampRate * 3 / 100;
 
     static void ChangeDevice(const win::SoundCard& card) {
         win::testing::SetSoundCard(card);
@@ -25,14 +25,14 @@ protected:
         return Eventually([&] { return PumpWindowMessages() == 0 && TakeLog().find(text) != std::string::npos; });
     }
 
-    // The sound is never over before its time; how much later depends on the load of the machine.
+    // The mixer is a little ahead of its time, and a busy machine behind.
     static void ExpectToEndInRealTime() {
         const int sound = LoadTone(200);
         const auto start = std::chrono::steady_clock::now();
         PlaySoundHandle(sound, SoundPlayType::Once);
         EXPECT_TRUE(Eventually([&] { return CheckSoundHandlePlaying(sound) == 0; }));
         const std::chrono::duration<double> taken = std::chrono::steady_clock::now() - start;
-        EXPECT_THAT(taken.count(), testing::AllOf(testing::Gt(0.1), testing::Lt(1.5)));
+        EXPECT_THAT(taken.count(), testing::AllOf(testing::Gt(0.1), testing::Lt(3)));
     }
 };
 

@@ -1,5 +1,6 @@
 #include "QzWasapiOutput.h"
 
+#include <algorithm>
 #include <chrono>
 
 #include "QzLog.h"
@@ -24,13 +25,14 @@ public:
 
 private:
     static constexpr OutputFormat format{};
-    static constexpr std::chrono::milliseconds blockTime = 10ms;
+    static constexpr std::chrono::milliseconds blockTime = 10ms, longestCatchUp = 50ms;
     static constexpr int blockFrames = format.rate * blockTime / 1s;
     static constexpr int sampleSize = format.containerBits / 8, frameSize = sampleSize * format.channels;
 
     void CatchUp() {
         uint8_t block[blockFrames * frameSize];
-        for (const auto now = RealClock::now(); mixedUntil_ < now; mixedUntil_ += blockTime) {
+        const auto now = RealClock::now();
+        for (mixedUntil_ = std::max(mixedUntil_, now - longestCatchUp); mixedUntil_ < now; mixedUntil_ += blockTime) {
             MixSoundBuffers(block, block + sampleSize, frameSize, blockFrames);
         }
     }
