@@ -1,6 +1,7 @@
 #include "speaker.h"
 
 #include <SDL.h>
+#include <dlfcn.h>
 
 #include <algorithm>
 #include <chrono>
@@ -25,14 +26,24 @@ std::mutex openLock;
 std::weak_ptr<Speaker> openSpeaker;
 std::optional<SoundCard> testCard;
 
+void IgnoreComplaint(const char*, int, const char*, int, const char*, ...) {}
+
+// It would fill the player's terminal with complaints on a machine without a sound card.
+void SilenceAlsa() {
+    void* library = dlopen("libasound.so.2", RTLD_LAZY | RTLD_LOCAL);
+    if (void* setHandler = library ? dlsym(library, "snd_lib_error_set_handler") : nullptr) {
+        reinterpret_cast<int (*)(decltype(&IgnoreComplaint))>(setHandler)(IgnoreComplaint);
+    }
+}
+
 // SDL's dummy driver would do what the speaker does without a card, but late, and it is slow to close.
 bool StartDriver() {
+    SilenceAlsa();
     if (!SDL_WasInit(SDL_INIT_AUDIO) && SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return false;
     return std::string_view(SDL_GetCurrentAudioDriver()) != "dummy";
 }
 
-// When a card is worth a try: as soon as their number changes, and else ever more seldom, because some drivers complain
-// aloud each time.
+// When a card is worth a try: as soon as their number changes, and else ever more seldom, because a try takes time.
 class CardSearch {
 public:
     bool IsDue() {

@@ -18,7 +18,7 @@ constexpr ContainerKind kinds[] = {
     {"ogg"},           {"wav"},
 };
 
-struct ReadCallback : MediaObject<IMFAsyncCallback> {
+struct ReadCallback : SingleInterface<IMFAsyncCallback> {
     explicit ReadCallback(IMFByteStream& bytes) : bytes(bytes) {}
     HRESULT Invoke(IMFAsyncResult* result) override {
         outcome = bytes.EndRead(result, &size);

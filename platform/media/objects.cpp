@@ -12,7 +12,7 @@ namespace win {
 
 namespace {
 
-class Attributes : public MediaObject<IMFMediaType> {
+class Attributes : public SingleInterface<IMFMediaType> {
 public:
     HRESULT GetUINT32(const GUID& key, uint32_t* value) override { return Get(key, *value); }
     HRESULT GetGUID(const GUID& key, GUID* value) override { return Get(key, *value); }
@@ -41,7 +41,7 @@ private:
     std::vector<Entry> entries_;
 };
 
-class Buffer : public MediaObject<IMFMediaBuffer> {
+class Buffer : public SingleInterface<IMFMediaBuffer> {
 public:
     explicit Buffer(std::vector<BYTE> bytes) : bytes_(std::move(bytes)) {}
 
@@ -58,7 +58,7 @@ private:
     std::vector<BYTE> bytes_;
 };
 
-class Sample : public MediaObject<IMFSample> {
+class Sample : public SingleInterface<IMFSample> {
 public:
     explicit Sample(std::vector<BYTE> bytes) : buffer_(new Buffer(std::move(bytes))) {}
     ~Sample() override { buffer_->Release(); }
@@ -73,7 +73,7 @@ private:
     Buffer* const buffer_;
 };
 
-struct AsyncResult : MediaObject<IMFAsyncResult> {
+struct AsyncResult : SingleInterface<IMFAsyncResult> {
     explicit AsyncResult(IMFAsyncCallback& callback) : callback(callback) { callback.AddRef(); }
     ~AsyncResult() override { callback.Release(); }
     IMFAsyncCallback& callback;

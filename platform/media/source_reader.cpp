@@ -8,7 +8,7 @@ namespace win {
 
 namespace {
 
-class SourceReader : public MediaObject<IMFSourceReader> {
+class SourceReader : public SingleInterface<IMFSourceReader> {
 public:
     SourceReader(IMFByteStream& bytes, std::unique_ptr<AudioTrack> sound) : bytes_(bytes), sound_(std::move(sound)) {
         bytes_.AddRef();
