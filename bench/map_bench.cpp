@@ -23,7 +23,7 @@ void UpdateMovingEvents(benchmark::State& state, int events) {
         UpdateAllCharacters(true, true);
         gameMap.UpdateGameMap();
     }
-    state.counters["moving"] = static_cast<double>(std::ranges::count(gameMap.events, true, &Game_Event::moving));
+    state.SetLabel(std::to_string(std::ranges::count(gameMap.events, true, &Game_Event::moving)) + " are moving");
     gameMap = {};
 }
 
