@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <cstdlib>
 
@@ -28,6 +29,9 @@ constexpr int OnRing(int64_t position, int length) {
     if (position >= 0 && position < length) return static_cast<int>(position);
     return length > 0 ? FloorRemainder(position, length) : 0;
 }
+
+// Of a straight line. Unlike std::hypot, it is the same on every machine.
+inline double LengthOf(double across, double down) { return std::sqrt(across * across + down * down); }
 
 // The map along x or y, so that a rule is written once for both.
 struct MapAxis {

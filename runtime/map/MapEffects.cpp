@@ -40,7 +40,7 @@ int StepShake(Game_Map::Shake& shake) {
 void Game_Map::StartMapScroll(int distanceX, int distanceY, int speed) {
     distanceX = LimitRealPosition(distanceX);
     distanceY = LimitRealPosition(distanceY);
-    const double length = std::sqrt(double{1} * distanceX * distanceX + double{1} * distanceY * distanceY);
+    const double length = LengthOf(distanceX, distanceY);
     scrollX = ScrollAlong(distanceX, length, speed);
     scrollY = ScrollAlong(distanceY, length, speed);
 }
@@ -101,6 +101,6 @@ void Game_Map::LimitEffects() {
                         &zoomCenterY, &shakeOffsetX, &shakeOffsetY}) {
         Limit(*pixels, -largestSpriteOffset, largestSpriteOffset);
     }
-    for (int* percent : {&zoomTarget, &zoomStart, &zoomPercent}) Limit(*percent, 1, largestZoomPercent);
+    for (int* percent : {&zoomTarget, &zoomStart, &zoomPercent}) Limit(*percent, 0, largestZoomPercent);
     Limit(zoomCount, 0, std::max(zoomDuration, 0));
 }

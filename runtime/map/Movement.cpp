@@ -20,6 +20,13 @@ bool FleesDiagonally() { return MovesDiagonally() && basicGameData.version >= 22
 // The first four are the straight ones.
 int RandomOf(const int (&directions)[8]) { return directions[RandomSource() & (MovesDiagonally() ? 7 : 3)]; }
 
+// A chip without diagonal rows faces the vertical part of a diagonal, or turns around if it looked the other way.
+int FacingFor(const Game_Character& character, int direction) {
+    if (!IsDiagonal(direction) || character.eightDirectionChip) return direction;
+    const int across = HorizontalPart(direction);
+    return character.direction == Opposite(across) ? across : VerticalPart(direction);
+}
+
 void Turn(Game_Character& character, int sign) {
     const int* facing = std::ranges::find(clockwise, character.direction);
     if (facing == std::end(clockwise) || (IsDiagonal(*facing) && !character.eightDirectionChip)) return;
@@ -75,13 +82,13 @@ void TakeStep(Game_Character& character, int direction, int facing) {
 }
 
 // Takes one part of a blocked diagonal. Where both are free they take turns.
-void Slide(Game_Character& character, int diagonal) {
+void Slide(Game_Character& character, int diagonal, int facing) {
     const int across = HorizontalPart(diagonal), down = VerticalPart(diagonal);
     const bool vertically =
         CanStep(character, down) && !(character.lastMoveDirection == down && CanStep(character, across));
     if (!vertically && !CanStep(character, across)) return;
     if (diagonal != Direction::DownRight) (vertically ? character.pixelOffsetX : character.pixelOffsetY) = 0;
-    TakeStep(character, vertically ? down : across, diagonal);
+    TakeStep(character, vertically ? down : across, facing);
 }
 
 // Along the longer part of the way, or else along the shorter one.
@@ -113,11 +120,7 @@ Cell WayTo(const Game_Character& character, Cell target) {
 
 void Face(Game_Character& character, int direction) {
     if (character.directionFix || !IsDirection(direction)) return;
-    if (IsDiagonal(direction) && !character.eightDirectionChip) {
-        const int across = HorizontalPart(direction);
-        direction = character.direction == Opposite(across) ? across : VerticalPart(direction);
-    }
-    character.direction = direction;
+    character.direction = FacingFor(character, direction);
     character.stopCount = 0;
 }
 
@@ -140,17 +143,19 @@ void TurnAwayFromPlayer(Game_Character& character) {
 void FaceVector(Game_Character& character, int x, int y) {
     if (!character.eightDirectionChip || (x == 0 && y == 0)) return;
     constexpr int fullTurn = 3600, sector = fullTurn / 8;  // tenths of a degree
-    const int angle = static_cast<int>(std::atan2(x, -double{1} * y) / std::numbers::pi * (fullTurn / 2) + fullTurn);
+    const int angle =
+        static_cast<int>(std::atan2(x, -static_cast<double>(y)) / std::numbers::pi * (fullTurn / 2) + fullTurn);
     Face(character, clockwise[(angle + sector / 2) / sector % 8]);
 }
 
 void Move(Game_Character& character, int direction, bool turnFirst) {
     if (!IsDirection(direction)) return;
-    if (turnFirst) Face(character, direction);
+    const int facing = FacingFor(character, direction);
+    if (turnFirst) Face(character, facing);
     if (IsDiagonal(direction) ? CanStepDiagonally(character, direction) : CanStep(character, direction)) {
-        TakeStep(character, direction, direction);
+        TakeStep(character, direction, facing);
     } else if (IsDiagonal(direction)) {
-        if (character.slideAlongWalls || character.slideThisStep) Slide(character, direction);
+        if (character.slideAlongWalls || character.slideThisStep) Slide(character, direction, facing);
     } else if (direction == Direction::Left) {
         character.pixelOffsetX = 0;
     } else if (direction == Direction::Up) {
@@ -206,7 +211,7 @@ void JumpCharacter(Game_Character& character, int stepsX, int stepsY) {
     character.stopCount = 0;
 
     constexpr int ticksOfSlowestHop = 15;
-    const int length = static_cast<int>(std::sqrt(double{1} * way.x * way.x + double{1} * way.y * way.y));
+    const int length = static_cast<int>(LengthOf(way.x, way.y));
     character.jumpPeak = (length + ticksOfSlowestHop - character.SpeedIndex()) / 2;
     character.jumpCount = 2 * character.jumpPeak;
 }

@@ -65,6 +65,9 @@ TEST_F(GameMapTest, AZoomGoesOnFromWhereTheLastOneStands) {
     EXPECT_EQ(gameMap.zoomPercent, 100);
     StepFrames(2);
     EXPECT_EQ(gameMap.zoomPercent, 50);
+    gameMap.StartZoom(0, 0, -5, 0);
+    StepFrames(1);
+    EXPECT_EQ(gameMap.zoomPercent, 0);
 }
 
 TEST_F(GameMapTest, TheMapsRowGivesItsPanorama) {

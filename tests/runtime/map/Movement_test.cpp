@@ -205,6 +205,15 @@ TEST_F(MovementTest, TurnsGoAroundByTheRowsThatTheChipHas) {
     }
 }
 
+TEST_F(MovementTest, WithoutDiagonalRowsADiagonalStepTurnsAroundOrFacesItsVerticalPart) {
+    TextMap({"..@", "...", "..."}).Enter();
+    gamePlayer.direction = Direction::Right;
+    WalkByKeys("1");
+    EXPECT_EQ(gamePlayer.direction, Direction::Left);
+    WalkByKeys("1");
+    EXPECT_EQ(gamePlayer.direction, Direction::Down);
+}
+
 TEST_F(MovementTest, AJumpArcsOverWallsAndOnlyTurnsWhereItCannotLand) {
     TextMap({"@#...#"}).Enter();
     JumpCharacter(gamePlayer, 10, 0);
