@@ -20,7 +20,7 @@ namespace {
 
 constexpr int width = 640, height = 480, tile = 32, figureHeight = 48;
 constexpr int scrollX = 44, scrollY = 52;
-constexpr int mostEvents = 500;
+constexpr int mostEvents = 2'000;
 
 void WriteImage(const std::string& name, int across, int down) {
     const int graph = qz::MakeEmptyGraph(across, down);

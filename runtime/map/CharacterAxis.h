@@ -21,6 +21,7 @@ struct CharacterAxis {
         const int distance = cells * HalfTile() * quartersPerPixel;
         character.SetGridPosition(character.x + DeltaX(forward) * cells, character.y + DeltaY(forward) * cells);
         character.*real = LimitRealPosition(character.*real + distance);
+        character.NoteSpot();
         return distance;
     }
 

@@ -77,6 +77,11 @@ int ChipKindOf(const std::string& name) {
     return marked("T") ? ChipKind::WithStandingCell : ChipKind::Plain;
 }
 
+// A copy of an event has its index too, but doesn't stand on the map.
+bool IsIndexedEvent(const Game_Character& character) {
+    return HasIndex(gameMap.events, character.eventIndex) && &gameMap.events[character.eventIndex] == &character;
+}
+
 }  // namespace
 
 Game_Character::Game_Character() { ApplyCharacterGameSettings(); }
@@ -136,6 +141,7 @@ void Game_Character::StepCharacter() {
         Rest(*this);
     }
     StepCharacterEffects(*this);
+    NoteSpot();
     if (animCount > TicksPerPattern(animSpeed)) {
         ShowNextPattern(*this);
         animCount = 0;
@@ -204,15 +210,18 @@ void Game_Character::PlaceCharacter(int toX, int toY, int unit) {
 void Game_Character::SetGridPosition(int toX, int toY) {
     x = toX;
     y = toY;
-    // A copy of an event has its index too, but doesn't stand on the map.
-    if (HasIndex(gameMap.events, eventIndex) && &gameMap.events[eventIndex] == this) {
-        gameMap.eventGrid.Put(eventIndex, x, y);
-    }
+    if (IsIndexedEvent(*this)) gameMap.eventGrid.Put(eventIndex, x, y);
+}
+
+void Game_Character::NoteSpot() const {
+    if (!IsIndexedEvent(*this)) return;
+    gameMap.eventSpots[eventIndex] = {realX + shakeOffsetX * quartersPerPixel, realY + shakeOffsetY * quartersPerPixel};
 }
 
 void Game_Character::EndGlide() {
     realX = TargetRealX();
     realY = TargetRealY();
+    NoteSpot();
 }
 
 void Game_Character::SetAltitude(int pixels) {

@@ -62,6 +62,8 @@ struct Game_Character {
     void SetGridPosition(int toX, int toY);
     // Puts the exact position where the glide would end.
     void EndGlide();
+    // Must follow any change of the exact position or the shake by half a tile or more: see Game_Map::eventSpots.
+    void NoteSpot() const;
 
     void SetAltitude(int pixels);
     void SetCharacterGraphic(const std::string& name);

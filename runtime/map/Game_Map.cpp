@@ -153,9 +153,11 @@ void Game_Map::RefreshAllEvents() {
 
 void Game_Map::IndexEvents() {
     eventGrid.Reset(events.size(), AxisX().Cells(), AxisY().Cells());
+    eventSpots.resize(events.size());
     for (int index = 0; index < std::ssize(events); ++index) {
         events[index].eventIndex = index;
         eventGrid.Put(index, events[index].x, events[index].y);
+        events[index].NoteSpot();
     }
 }
 

@@ -79,6 +79,11 @@ struct Game_Map {
 
     std::vector<Game_Event> events;  // in the order of the map's file
     EventGrid eventGrid;
+    // Where each of them is seen, in quarter pixels and to half a tile, so that drawing needn't visit the far ones.
+    struct Spot {
+        int x = 0, y = 0;
+    };
+    std::vector<Spot> eventSpots;
     std::map<std::string, int> eventIdByName;
     std::vector<ParallelCommonEvent> parallelCommonEvents;  // they outlive a change of map
     bool refreshRequested = false;

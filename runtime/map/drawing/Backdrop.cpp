@@ -114,6 +114,21 @@ void Backdrop::ApplyText() {
     number_ = settings.number;
 }
 
+void Backdrop::ApplyChanges() {
+    // The text comes first: applying a number would replace it, and a new map sets its text under the old map's number.
+    if (TextChanged()) ApplyText();
+    if (number_ != Settings().number) ApplyNumber();
+}
+
+void Backdrop::Restore() {
+    const BackdropSettings saved = Settings();
+    // Applying a text leaves one line of it, so a longer one was written just before the game was saved.
+    TextChanged() = saved.text.find('\n') != saved.text.npos;
+    if (TextChanged()) return;
+    ApplyNumber();
+    Settings() = saved;
+}
+
 void Backdrop::CheckSize() const {
     const int width = CachedGraphicAt(imageEntry_).width, height = CachedGraphicAt(imageEntry_).height;
     if (width >= GameWidth() && height >= GameHeight()) return;
@@ -135,9 +150,7 @@ void Backdrop::UpdateScroll() {
 }
 
 void Backdrop::Draw() {
-    // The text comes first: applying a number would replace it, and a new map sets its text under the old map's number.
-    if (TextChanged()) ApplyText();
-    if (number_ != Settings().number) ApplyNumber();
+    ApplyChanges();
     const CachedGraphic& image = CachedGraphicAt(imageEntry_);
     const MapZoom zoom;
     if (!IsShown() || image.Graph() < 0 || zoom.ShowsNothing()) return;

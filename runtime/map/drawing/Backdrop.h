@@ -14,13 +14,15 @@ public:
 
     // Shows what the number in its settings stands for.
     void ApplyNumber();
-    // Shows the file that its text names. Further lines give the speeds and the parallax divisor.
-    void ApplyText();
+    // Applies a text or a number that has changed.
+    void ApplyChanges();
+    // Shows what a loaded game's settings say, and leaves them as they were saved.
+    void Restore();
     // After the graphic cache was emptied.
     void LoadImageAgain();
 
     void UpdateScroll();
-    // First applies a text or a number that has changed.
+    // Applies changes first.
     void Draw();
 
 private:
@@ -29,6 +31,8 @@ private:
     bool& TextChanged() const;
     bool IsShown() const { return Settings().number != BackdropSettings::none && imageEntry_ != noGraphicEntry; }
     bool Load(const std::string& fileName);
+    // Shows the file that its text names. Further lines give the speeds and the parallax divisor.
+    void ApplyText();
     void CheckSize() const;
 
     Kind kind_;

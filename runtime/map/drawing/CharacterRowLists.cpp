@@ -3,11 +3,9 @@
 #include <algorithm>
 #include <ranges>
 
-#include "Game_Map.h"
 #include "Game_Player.h"
 #include "Game_System.h"
-#include "Numbers.h"
-#include "ScreenMetrics.h"
+#include "MapDrawing.h"
 
 namespace {
 
@@ -20,18 +18,44 @@ RowList ListOf(const Game_Character& character) {
 // The order of what stands in one slot; that of their adding settles the rest.
 enum Rank { Event, Party, EventOnTop, TileRow, rankCount };
 
+// The exact positions along one axis of the map that lie from `first` to `last` game pixels behind the screen's edge.
+class Stretch {
+public:
+    Stretch(const MapAxis& map, int64_t display, int first, int last)
+        : begin_(LimitRealPosition(display) + first * quartersPerPixel),
+          length_((last - first) * quartersPerPixel),
+          lap_(map.loops ? map.Quarters() : 0) {
+        if (map.loops) begin_ = OnRing(begin_, lap_);
+    }
+
+    bool Holds(int position) const {
+        int behind = position - begin_;
+        if (lap_ != 0) behind = OnRing(behind + (behind < 0) * lap_, lap_);
+        return static_cast<unsigned>(behind) <= length_;
+    }
+
+private:
+    int begin_;
+    unsigned length_;
+    int lap_;
+};
+
 // The screen is cut into slots, strips of a few pixels, by which the feet of characters are sorted.
 class RowListBuilder {
 public:
     explicit RowListBuilder(std::vector<RowItem>& items) : items_(items) {}
 
-    void AddEvent(Game_Character& event) {
-        // On a large map nearly all events end here, before any division.
-        const int groundY = event.GetScreenGroundY();
-        if (groundY <= -slotHeight_ || (groundY >= slotEnd_ * slotHeight_ && groundY < slotsPerMap_ * slotHeight_))
-            return;
-        const int slot = SlotAt(groundY);
-        if (slot <= BottomLimit(event)) Add({&event, 0, slot}, ListOf(event), event.abovePriority ? EventOnTop : Event);
+    // On a large map nearly all of them are far from the screen, and cost no more than a comparison or two.
+    void AddEvents(int widestSprite) {
+        constexpr int anywhere = largestRealPosition / quartersPerPixel;
+        const int margin = 2 * TileSize();
+        const int aside = gameMap.zoomPercent == MapZoom::normal ? widestSprite + margin : anywhere;
+        const Stretch across(gameMap.AxisX(), gameMap.displayX - int64_t{gameMap.shakeOffsetX} * quartersPerPixel,
+                             -aside, GameWidth() + aside);
+        const Stretch down(gameMap.AxisY(), gameMap.displayY, -margin, slotEnd_ * slotHeight_);
+        for (const Game_Map::Spot& spot : gameMap.eventSpots) {
+            if (down.Holds(spot.y) && across.Holds(spot.x)) AddEvent(gameMap.events[&spot - gameMap.eventSpots.data()]);
+        }
     }
 
     void AddPartyMember(Game_Character& member) {
@@ -51,6 +75,11 @@ public:
 private:
     static constexpr int rowsBelowScreen = 30;  // nothing further down is drawn, however tall it is
 
+    void AddEvent(Game_Character& event) {
+        const int slot = SlotAt(event.GetScreenGroundY());
+        if (slot < 0 || slot > BottomLimit(event)) return;
+        Add({&event, 0, slot}, ListOf(event), event.abovePriority ? EventOnTop : Event);
+    }
     int SlotAt(int groundY) const { return groundY / slotHeight_ % slotsPerMap_; }
     int64_t BottomLimit(const Game_Character& character) const {
         return (int64_t{character.cellHeight} / TileSize() + screenRows_ + 2) * slotsPerRow_;
@@ -71,10 +100,10 @@ private:
 
 }  // namespace
 
-void BuildCharacterRowLists(std::vector<RowItem>& items, int scrollY) {
+void BuildCharacterRowLists(std::vector<RowItem>& items, int scrollY, int widestSprite) {
     items.clear();
     RowListBuilder builder(items);
-    for (Game_Event& event : gameMap.events) builder.AddEvent(event);
+    builder.AddEvents(widestSprite);
     if (gameSystem.partySwitch) {
         for (Game_Character& follower : gamePlayer.followers | std::views::reverse) builder.AddPartyMember(follower);
     }

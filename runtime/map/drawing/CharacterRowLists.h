@@ -14,5 +14,5 @@ struct RowItem {
 };
 
 // Fills `items` with the characters that may be on the screen, and the map's rows from the one above it on. `scrollY`
-// is the top of the screen on the map, in game pixels.
-void BuildCharacterRowLists(std::vector<RowItem>& items, int scrollY);
+// is the top of the screen on the map, and no event's sprite is wider than `widestSprite`; both in game pixels.
+void BuildCharacterRowLists(std::vector<RowItem>& items, int scrollY, int widestSprite);

@@ -23,6 +23,7 @@ struct Game_Scene {
     std::array<Game_CharacterSprite, followerCount> followerSprites;
     std::vector<Game_CharacterSprite> eventSprites;  // in the order of the map's events
     std::vector<RowItem> rowItems;                   // kept for its memory only
+    int widestSprite = 0;                            // of all that have been loaded
     int cacheGeneration = -1;                        // that of all the entry numbers above
 } scene;
 
@@ -38,6 +39,7 @@ Game_CharacterSprite* SpriteOf(const Game_Character& character) {
 
 void LoadChipsOf(Game_Character& character) {
     if (Game_CharacterSprite* sprite = SpriteOf(character)) sprite->LoadCharacterChips(character);
+    scene.widestSprite = std::max(scene.widestSprite, character.cellWidth);
 }
 
 void LoadAllChips() {
@@ -85,7 +87,7 @@ bool DrawTilesAndCharacters() {
     DrawPicturesOnTheGround();
 
     if (smooth) qz::SetSamplingFilter(qz::SamplingFilter::Bilinear);
-    BuildCharacterRowLists(scene.rowItems, TilePasses::ScrollY());
+    BuildCharacterRowLists(scene.rowItems, TilePasses::ScrollY(), scene.widestSprite);
     for (const RowItem& item : scene.rowItems) {
         if (!item.character) {
             tiles.DrawTileRow(item.mapRow);
@@ -107,18 +109,18 @@ void ResetMapScene() {
 }
 
 void RestoreMapScene() {
-    const BackdropSettings panorama = gameSystem.panorama, fog = gameSystem.fog;
-    ResetMapScene();
-    ChangePanorama();
-    ChangeFog();
-    gameSystem.panorama = panorama;
-    gameSystem.fog = fog;
+    scene = {};
+    CatchUpWithMap();
+    scene.panorama.Restore();
+    scene.fog.Restore();
 }
 
 void UpdateMapScene() {
     CatchUpWithMap();
-    scene.panorama.UpdateScroll();
-    scene.fog.UpdateScroll();
+    for (Backdrop* backdrop : {&scene.panorama, &scene.fog}) {
+        backdrop->UpdateScroll();
+        backdrop->ApplyChanges();  // what events read and save mustn't depend on whether frames are drawn
+    }
     if (std::exchange(screenState.spriteFlag, false)) LoadAllChips();
 }
 

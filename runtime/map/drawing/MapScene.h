@@ -11,8 +11,8 @@ void ResetMapScene();
 // The same for a game that was loaded: the panorama and the fog keep the speeds and divisors that were saved.
 void RestoreMapScene();
 
-// Once an updated frame, after everything has moved: scrolls the panorama and the fog, and loads the tile set and the
-// characters' images if the screen state asks for that.
+// Once an updated frame, after everything has moved: scrolls the panorama and the fog and applies their changes, and
+// loads the tile set and the characters' images if the screen state asks for that.
 void UpdateMapScene();
 
 // Draws the panorama, the pictures with numbers below 0, the tiles, the characters and the fog; without a map only the

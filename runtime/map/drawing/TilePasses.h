@@ -2,27 +2,28 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "Game_Tileset.h"
 #include "MapDrawing.h"
 
 // The tiles of one frame, drawn in three passes so that characters can stand between them. The layers of a cell are
-// always drawn in their order: a pass stops at the first tile that belongs to a later one, which goes on from there.
+// always drawn in their order: a tile belongs to the latest pass of itself and of those under it.
 class TilePasses {
 public:
-    // For the current map, as it is scrolled and shaken now.
+    // Sorts the tiles of the current map, as it is scrolled and shaken now, into the passes.
     explicit TilePasses(const Game_Tileset& tileset);
 
     // The top of the screen on the map in game pixels, without the shake; on a looping map within its first lap.
     static int ScrollY();
 
-    // What is left of every row up to this class. BelowCharacters comes first, and once.
+    // What is left of every row up to this class.
     void DrawTileLayer(DrawClass pass);
-    // The same for one row of the map among the characters. Rows count on beyond the edge of a looping map.
+    // One row of the map among the characters. Rows count on beyond the edge of a looping map.
     void DrawTileRow(int mapRow);
 
-    // A tile with a negative value was met and reported. Nothing more is drawn then.
+    // A tile with a negative value was met and reported. Those after it are not drawn.
     bool Failed() const { return failed_; }
 
 private:
@@ -34,15 +35,13 @@ private:
 
         MapAxis map;
         int firstTile, offset;
-        int end;  // of the cells that are drawn, which begin at firstCell
+        int first = -1, end;  // of the cells that are drawn
     };
 
-    static constexpr int firstCell = -1;
-
-    struct Cell {
-        int column, row;
-        int tileX, tileY;
-        int layer = 0;  // the next to be drawn
+    // A chip or a quarter of an autotile, on the screen before the zoom.
+    struct Square {
+        int x, y, side, row;
+        int graph;  // -1 once it has been drawn
     };
 
     struct Autotile {
@@ -50,19 +49,19 @@ private:
         int frame;
     };
 
-    void BeginDrawing() const;
-    void BeginRow(int row, DrawClass pass);
-    // Both give false when a tile waits for a later pass.
-    bool DrawCell(Cell& cell, DrawClass pass);
-    bool DrawTile(int32_t value, int x, int y, DrawClass pass) const;
-    void DrawSquare(int x, int y, int side, int graph) const;
-    void DrawZoomedSquare(int x, int y, int side, int graph) const;
-    void ReportNegativeTile(int32_t value, const Cell& cell);
+    std::vector<Square>& Squares(DrawClass pass) { return passes_[static_cast<int>(pass)]; }
+    // No tile of the row is drawn before `firstPass`, and one that belongs after `lastPass` is left out.
+    void SortRow(int row, DrawClass firstPass, DrawClass lastPass);
+    bool HasImage(int32_t value) const;
+    void AddQuarters(std::vector<Square>& squares, int32_t value, int column, int row) const;
+    void Draw(std::span<Square> squares) const;
+    void DrawZoomed(const Square& square) const;
+    void ReportNegativeTile(int32_t value, int layer, int column, int row);
 
     const CachedGraphic& chips_;
     std::array<Autotile, firstChipId> autotiles_;  // by tile id
     const MapZoom zoom_;
     const Axis columns_, rows_;
-    std::vector<Cell> waiting_;  // those that the first pass has left unfinished, row by row
+    std::array<std::vector<Square>, 3> passes_;  // by DrawClass, each row by row
     bool failed_ = false;
 };

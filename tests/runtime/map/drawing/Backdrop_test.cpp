@@ -16,7 +16,7 @@ protected:
     static void SetPanoramaText(std::string text) {
         gameSystem.panorama.text = std::move(text);
         screenState.panoramaTextChanged = true;
-        Draw();
+        UpdateMapScene();
     }
 
     // Where the image's first pixel is after so many frames. It must cover the screen.
@@ -71,6 +71,15 @@ TEST_F(BackdropTest, ALoadedGameKeepsTheSpeedsThatEventsHaveSet) {
     EXPECT_EQ(PureColorAt(4, 0), white);
     EXPECT_EQ(gameSystem.fog.speedX, 3);
     EXPECT_EQ(gameSystem.fog.parallaxDivisor, 4);
+}
+
+TEST_F(BackdropTest, ALoadedGameAppliesOnlyATextThatWasStillWaiting) {
+    gameSystem.panorama = {.number = 0, .text = "sky.png"};
+    screenState.panoramaTextChanged = true;  // by setting up a map whose row has a text
+    gameSystem.fog = {.number = BackdropSettings::byText, .text = "dot.png\n8"};
+    RestoreMapScene();
+    EXPECT_THAT(DotAfter(4), Pair(3, 0));
+    EXPECT_EQ(gameSystem.panorama.number, 0);
 }
 
 TEST_F(BackdropTest, MissingAndSmallImagesAreReportedOnce) {

@@ -1,6 +1,8 @@
+#include "CharacterEffects.h"
 #include "GraphicCache.h"
 #include "InputState.h"
 #include "MaskScreens.h"
+#include "Movement.h"
 #include "RandomSource.h"
 #include "RunState.h"
 #include "SceneTest.h"
@@ -81,6 +83,58 @@ TEST_F(SceneTest, ZoomShakeLoopsFogAndTone) {
         pictures.push_back(Draw());
     }
     EXPECT_TRUE(LooksLike(Sheet(pictures, 3), TEST_DATA "/views.png"));
+}
+
+// Wherever the screen lies, also with wide and raised figures at its edges.
+TEST_F(SceneTest, ALoopingMapLooksLikeItsLapsSideBySide) {
+    constexpr int columns = 12, rows = 9, laps = 4;
+    Paint("wide$.png", 3 * tile, 5, [](int x, int) { return red + x * 5; });
+    std::vector<std::string> unrolled;
+    for (int row = 0; row < laps * rows; ++row) {
+        unrolled.emplace_back();
+        for (int lap = 0; lap < laps; ++lap) unrolled.back() += garden[row % rows];
+    }
+    for (int round = 0; round < 40; ++round) {
+        const int left = round * 37 % (2 * columns * tile), top = round * 23 % (2 * rows * tile);
+        const auto view = [&](const std::vector<std::string>& map, int copies, int fromX, int fromY) {
+            std::vector<MapEventData> figures;
+            for (int id = 0; id < rows * copies; ++id) {
+                const int row = id / copies, copy = id % copies;
+                figures.push_back(Figure(id, row * 4 % 11 + copy % laps * columns, row + copy / laps * rows,
+                                         row % 3 ? "friend.png" : "wide$.png"));
+            }
+            ShowMap(map, figures);
+            gameMap.loopX = gameMap.loopY = copies == 1;
+            gameMap.displayX = fromX * quartersPerPixel;
+            gameMap.displayY = fromY * quartersPerPixel;
+            for (Game_Event& event : gameMap.events) event.altitude = round % 5;
+            return Draw();
+        };
+        EXPECT_TRUE(view(garden, 1, left - columns * tile / 2, top - rows * tile / 2) ==
+                    view(unrolled, laps * laps, left + columns * tile / 2, top + rows * tile / 2))
+            << "round " << round;
+    }
+}
+
+TEST_F(SceneTest, AnEventFarFromTheScreenIsDrawnWhenItReachesIn) {
+    Paint("wide$.png", 40 * tile, tile, [](int, int) { return white; });
+    const auto event = []() -> Game_Event& { return gameMap.events[0]; };
+    const std::function<void()> reasons[] = {
+        [&] { event().SetCharacterGraphic("wide$.png"), UpdateMapScene(); },
+        [&] { StartCharacterShake(event(), 19 * tile, 0, 2, 2), Update(2); },
+        [&] { event().SetGridPosition(0, 0), event().moveSpeed = 6, Update(15); },
+        [&] { event().PlaceCharacter(1, 0, 0); },
+        [&] { MoveCharacterPixels(event(), -15 * tile, 0); },
+        [] { gameMap.shakeOffsetX = -15 * tile; },
+        [] { gameMap.zoomPercent = 25; },
+    };
+    for (const auto& reason : reasons) {
+        ShowMap({std::string(20, ' ')}, {Figure(0, 19, 0, "white$.png")});
+        event().through = true;
+        const TestPicture empty = Draw();
+        reason();
+        EXPECT_TRUE(Draw() != empty) << "case " << &reason - reasons;
+    }
 }
 
 TEST_F(SceneTest, TheLayersOfACellKeepTheirOrderAroundACharacter) {
