@@ -81,6 +81,13 @@ TEST_F(MapCommandsTest, FollowersAndTheCameraComeAlongUnlessToldNotTo) {
     EXPECT_EQ(gamePlayer.followers[0].x, 40);
     Play(line::ShowFollowers{1});
     EXPECT_EQ(gamePlayer.followers[0].x, 44);
+    Play(line::FollowersLockstep{1});
+    WalkByKeys("6");
+    EXPECT_EQ(gamePlayer.followers[4].x, 45);
+    Play(Script{line::FollowersLockstep{0}, Walk(playerId, {Go::MoveRight})});
+    EXPECT_EQ(gamePlayer.followers[4].x, 45);
+    Play(line::GatherParty{});
+    EXPECT_EQ(gamePlayer.followers[4].x, 46);
 }
 
 TEST_F(MapCommandsTest, ThisEventIsAnErrorWhereNoneRuns) {
@@ -106,6 +113,12 @@ TEST_F(MapCommandsTest, QuestionsAreAnswered) {
         {ask(3, CharacterQuestion::ScreenY), 64},
         {ask(3, CharacterQuestion::Page), 0},
         {ask(playerId, CharacterQuestion::Page), -1},
+        {ask(firstFollowerId, CharacterQuestion::Id), firstFollowerId},
+        {ask(3, CharacterQuestion::Pattern), 1},
+        {{StartWalk(3, {{Go::Opacity, 70}, {Go::Wait, 9}}), ask(3, CharacterQuestion::Opacity)}, 70},
+        {ask(3, CharacterQuestion::OnForcedRoute), 1},
+        {ask(3, CharacterQuestion::SpriteHeight), 32},
+        {ask(3, CharacterQuestion{9}), -1},
         {ask(4, CharacterQuestion::TileX), -1},
         {ask(1, 1, PlaceQuestion::Event), 3},
         {ask(1, 0, PlaceQuestion::Event), -1},
@@ -122,6 +135,7 @@ TEST_F(MapCommandsTest, QuestionsAreAnswered) {
         {line::FindEvent{V(0), "Event 3"}, 3},
         {line::FindEvent{V(0), "Nobody"}, -1},
         {afterSetting(3, 0, 99), 3},
+        {ask(3, CharacterQuestion::TileTag), 12},
         {ask(3, 1, PlaceQuestion::Passable), 0},
         {afterSetting(3, 6, 5), 2},
         {afterSetting(3, 7, 99), 15},
