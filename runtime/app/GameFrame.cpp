@@ -58,10 +58,8 @@ void RunEvents() {
 void ServeTransfer() {
     const PendingTransfer transfer = std::exchange(screenState.pendingTransfer, {});
     if (!transfer.requested) return;
-    const bool toAnotherMap = transfer.mapId != gameMap.mapId;
     if (transfer.direction != 0) gamePlayer.direction = transfer.direction;
-    if (!TransferMap(transfer.mapId, transfer.x, transfer.y)) return RequestStop(1);
-    if (toAnotherMap) ResetMapScene();
+    if (!TransferMap(transfer.mapId, transfer.x, transfer.y)) RequestStop(1);
 }
 
 // Play time is the game's own: it doesn't pass while the program stands still.

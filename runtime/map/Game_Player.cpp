@@ -7,6 +7,7 @@
 #include "Game_System.h"
 #include "GraphicCache.h"
 #include "InputState.h"
+#include "MapScene.h"
 #include "Movement.h"
 #include "RouteRunner.h"
 #include "StartChecks.h"
@@ -180,6 +181,7 @@ bool TransferMap(int mapId, int x, int y) {
     if (mapId != gameMap.mapId) {
         DeleteAllCachedGraphics();
         if (!gameMap.SetupMapEvents(mapId)) return false;
+        ResetMapScene();  // before the map's parallel pages run, so that what they do to the fog stays
         gameMap.PlayMapBgmBgs();
     }
     gamePlayer.PlaceCharacter(x, y, 1);

@@ -1,4 +1,7 @@
+#include "ProgramTest.h"
 #include "SceneTest.h"
+#include "ScriptMap.h"
+#include "ScriptVariable.h"
 
 namespace {
 
@@ -94,6 +97,19 @@ TEST_F(BackdropTest, MissingAndSmallImagesAreReportedOnce) {
     EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("W16 H16")));
     EXPECT_EQ(PureColorAt(15, 15), white);
     EXPECT_EQ(PureColorAt(16, 16), black);
+}
+
+using BackdropProgramTest = ProgramTest;
+
+TEST_F(BackdropProgramTest, WhatAMapsParallelPageDoesToTheFogOnArrivalStays) {
+    using namespace script;
+    constexpr int fogRow = 61, fogSpeedX = 62;  // system variables
+    game.AddSystemRow(systemType::panoramas, {"Tiles.png", 1, 1, 0});
+    AddEvent(0, 0, 0, StartType::Parallel,
+             {Set(Sys(fogRow), 0), Set(Sys(fogSpeedX), 7), line::EraseEvent{thisEventId}});
+    WriteAndStart();
+    ASSERT_TRUE(Frames(3));
+    EXPECT_EQ(gameSystem.fog.speedX, 7);
 }
 
 }  // namespace
