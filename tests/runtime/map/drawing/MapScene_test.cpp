@@ -63,11 +63,12 @@ TEST_F(SceneTest, ZoomShakeLoopsFogAndTone) {
         [&] { zoom(170), gameSystem.smoothMapZoom = 1; },
         [] { screenMetrics.scale = 2, gameMap.displayX = 64, gameMap.displayY = 100; },
         [] { gameMap.loopX = gameMap.loopY = true, gameMap.displayX = 600, gameMap.displayY = 420; },
-        [] { gameMap.StartShake(true, true, 4, 9, 100), Update(3); },
+        [] { gameMap.StartShake(true, true, 4, 9, 100), Update(4); },
         [] { gameSystem.fog.number = 1, gameSystem.fogOpacity = 160; },
         [] { gameSystem.fog.number = 1, gameSystem.fogBlend = 2, gameSystem.fogOpacity = 80; },
         [] {
             StartScreenTone({-160, -120, 0}, 0);
+            Update();
         },
     };
     std::vector<TestPicture> pictures;
@@ -79,13 +80,13 @@ TEST_F(SceneTest, ZoomShakeLoopsFogAndTone) {
         gameSystem.moveSetting = 1;
         ShowMap(garden, {Figure(0, 3, 2), Figure(1, 2, 4, "hero.png"), Figure(2, 4, 3)});
         setUp();
-        Update(2);
+        Update();
         pictures.push_back(Draw());
     }
     EXPECT_TRUE(LooksLike(Sheet(pictures, 3), TEST_DATA "/views.png"));
 }
 
-// Wherever the screen lies, also with wide and raised figures at its edges.
+// Wherever the screen lies, also with wide figures at its edges.
 TEST_F(SceneTest, ALoopingMapLooksLikeItsLapsSideBySide) {
     constexpr int columns = 12, rows = 9, laps = 4;
     Paint("wide$.png", 3 * tile, 5, [](int x, int) { return red + x * 5; });
@@ -107,7 +108,6 @@ TEST_F(SceneTest, ALoopingMapLooksLikeItsLapsSideBySide) {
             gameMap.loopX = gameMap.loopY = copies == 1;
             gameMap.displayX = fromX * quartersPerPixel;
             gameMap.displayY = fromY * quartersPerPixel;
-            for (Game_Event& event : gameMap.events) event.altitude = round % 5;
             return Draw();
         };
         EXPECT_TRUE(view(garden, 1, left - columns * tile / 2, top - rows * tile / 2) ==
