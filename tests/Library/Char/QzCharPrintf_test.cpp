@@ -65,6 +65,8 @@ TEST_F(Printf, WritesFloatingPointNumbers) {
         {"%E", 12345.678, "1.234568E+004"},
         {"%.0e", 9.5, "9e+000"},
         {"%.0e", 9.6, "1e+001"},
+        {"%.0e", 1.6e308, "1e+308"},  // rounding these two up would give no number
+        {"%a", std::numeric_limits<double>::max(), "0x1.ffffffp+1023"},
         {"%.1e", 1e-300, "1.0e-300"},
         {"%g", 100000, "100000"},
         {"%g", 1000000, "1e+006"},

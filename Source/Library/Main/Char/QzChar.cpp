@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "QzCodePage.h"
+#include "QzString.h"
 
 namespace qz {
 
@@ -14,7 +15,7 @@ namespace {
 std::atomic<int> narrowCharCode = 0;
 std::atomic<int> charSetIndex = 0;  // 0 until a narrow code is set
 
-// By character set, from 1.
+// The char code of each character set. Their indexes begin at 1.
 constexpr int charSetCodes[] = {charCode::shiftJis,    charCode::uhc,        charCode::big5, charCode::gb2312,
                                 charCode::windows1252, charCode::iso8859_15, charCode::utf8};
 
@@ -26,7 +27,7 @@ bool IsLeadByte(int code, uint8_t byte) {
 Character ReadUtf8(const uint8_t* text, size_t bytesLeft) {
     const int length = std::countl_one(*text);
     if (length == 0) return {*text, 1};
-    if (length == 1 || length > 6 || static_cast<size_t>(length) > bytesLeft) return {};
+    if (length == 1 || length > longestCharacter || static_cast<size_t>(length) > bytesLeft) return {};
     uint32_t value = *text & (0x7F >> length);
     for (int i = 1; i < length; ++i) {
         if (text[i] == 0) return {};
@@ -74,7 +75,7 @@ int WriteUtf16(uint32_t value, uint8_t* out, bool bigEndian) {
            WriteUnit(0xDC00 + (value & 0x3FF), out + 2, 2, bigEndian);
 }
 
-// Writes at most 6 bytes.
+// `out` has room for the longest character.
 int WriteCharacter(int code, uint32_t value, uint8_t* out) {
     switch (code) {
         case charCode::utf8:
@@ -113,7 +114,7 @@ int SetCharCode(int code) {
 }
 
 int GetNarrowCharCode() {
-    if (charSetIndex == 0) SetCharCode(GetSystemCharCode());
+    if (narrowCharCode == 0 && charSetIndex == 0) SetCharCode(GetSystemCharCode());
     return narrowCharCode;
 }
 
@@ -121,6 +122,14 @@ int GetCharSetIndex() {
     GetNarrowCharCode();
     return charSetIndex;
 }
+
+int SetCharSetIndex(int index) {
+    GetNarrowCharCode();  // or else its default would overwrite the index later
+    charSetIndex = index;
+    return 0;
+}
+
+int SetWideCharCode(int code) { return code == charCode::wide ? 0 : -1; }
 
 int GetCharCodeUnitSize(int code) {
     switch (code) {
@@ -159,7 +168,7 @@ Character ReadCharCode(int code, const void* text, size_t bytesLeft) {
 }
 
 int WriteCharCode(int code, uint32_t value, void* buffer, size_t limit) {
-    uint8_t bytes[6];
+    uint8_t bytes[longestCharacter];
     const int length = WriteCharacter(code, value, bytes);
     if (static_cast<size_t>(length) > limit) return 0;
     if (buffer) std::memcpy(buffer, bytes, length);

@@ -1,3 +1,4 @@
+// Characters and whole texts from one char code into another.
 #include <emmintrin.h>
 
 #include <algorithm>
@@ -153,7 +154,7 @@ int ConvertCharCodeString(const void* source, ptrdiff_t sourceUnits, int sourceC
         at.text += character.bytes;
         const uint32_t value = map(character.value);
         if (value == 0 || (toAscii && value > 0xFF)) continue;
-        uint8_t written[6];
+        uint8_t written[longestCharacter];
         const int length = WriteCharCode(destinationCode, value, written);
         if (!begin) {
             measured += length;

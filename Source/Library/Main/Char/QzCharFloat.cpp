@@ -1,3 +1,4 @@
+// The digits of floating-point numbers, for the formatted output.
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
@@ -20,6 +21,8 @@ bool AppendDigits(std::string& text, double fraction, int count, int radix, cons
     return fraction * radix > radix / 2;
 }
 
+constexpr int smallestFixedExponent = -4;  // of a number that "%g" writes without its exponent
+constexpr size_t exponentDigits = 3;
 constexpr char lowerDigits[] = "0123456789abcdef";
 constexpr char upperDigits[] = "0123456789ABCDEF";
 
@@ -60,6 +63,7 @@ Scaled Scale(double value, int precision, int base, int radix, const char* digit
         const bool roundUp = AppendDigits(scaled.digits, std::fmod(mantissa, 1.0), precision, radix, digits);
         if (!roundUp || rounded) return scaled;
         for (int i = 0; i < precision; ++i) unit /= radix;
+        if (!std::isfinite(value + unit)) return scaled;  // no number is that large
         value += unit;
     }
 }
@@ -90,8 +94,8 @@ std::string FormatSpecial(double value, int precision, bool alternate) {
 std::string FormatGeneral(double value, char exponentLetter, int precision, bool alternate) {
     Scaled scaled = Scale(value, precision - 1, 10, 10, lowerDigits);
     if (!alternate) scaled.digits.resize(std::max<size_t>(scaled.digits.find_last_not_of('0') + 1, 1));
-    if (scaled.exponent < -4 || scaled.exponent >= precision) {
-        return JoinDigits(scaled.digits, alternate) + Exponent(exponentLetter, scaled.exponent, 3);
+    if (scaled.exponent < smallestFixedExponent || scaled.exponent >= precision) {
+        return JoinDigits(scaled.digits, alternate) + Exponent(exponentLetter, scaled.exponent, exponentDigits);
     }
     const int decimals = static_cast<int>(scaled.digits.size()) - 1 - scaled.exponent;
     return FormatFixed(scaled.value, std::max(decimals, 0), alternate);
@@ -101,7 +105,8 @@ std::string FormatGeneral(double value, char exponentLetter, int precision, bool
 
 std::string FormatFloatText(double value, char conversion, int precision, bool alternate) {
     const bool isGeneral = conversion == 'g' || conversion == 'G';
-    if (precision < 0) precision = 6;
+    constexpr int defaultPrecision = 6;
+    if (precision < 0) precision = defaultPrecision;
     if (isGeneral) precision = std::max(precision, 1);
 
     std::string special;
@@ -119,7 +124,7 @@ std::string FormatFloatText(double value, char conversion, int precision, bool a
                                 : Scale(value, precision, 10, 10, lowerDigits);
     const std::string digits = special.empty() ? JoinDigits(scaled.digits, alternate) : special;
     if (isHex) return "0x" + digits + Exponent(conversion == 'a' ? 'p' : 'P', scaled.exponent, 1);
-    return digits + Exponent(conversion, scaled.exponent, 3);
+    return digits + Exponent(conversion, scaled.exponent, exponentDigits);
 }
 
 }  // namespace qz

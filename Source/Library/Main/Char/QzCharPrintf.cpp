@@ -1,3 +1,4 @@
+// Formatted output: the library's own printf, for every char code.
 #include <algorithm>
 #include <charconv>
 #include <climits>
@@ -6,6 +7,7 @@
 #include "QzChar.h"
 #include "QzCharFormat.h"
 #include "QzCharString.h"
+#include "QzCodePage.h"
 
 namespace qz {
 
@@ -39,7 +41,7 @@ bool IsDigit(char32_t character) { return character >= '0' && character <= '9'; 
 
 class Formatter {
 public:
-    // `limit` in bytes, without a terminator.
+    // `limit` is the most bytes to write, without a terminator.
     Formatter(const Codes& codes, size_t limit, va_list arguments) : codes_(codes), limit_(limit) {
         va_copy(arguments_, arguments);
     }
@@ -149,7 +151,7 @@ private:
         const int radix = conversion == 'o' ? 8 : IsOneOf(conversion, "xXp") ? 16 : 10;
         std::string text(digits, std::to_chars(digits, std::end(digits), value, radix).ptr);
         const bool upper = IsOneOf(conversion, "Xp");
-        if (upper) std::ranges::transform(text, text.begin(), [](char c) { return c >= 'a' ? c - 32 : c; });
+        if (upper) std::ranges::transform(text, text.begin(), [](char c) { return c >= 'a' ? c - 'a' + 'A' : c; });
 
         std::string lead = isSigned ? directive.Sign(negative) : "";
         if (directive.alternate && radix == 8) lead = "0";
@@ -208,7 +210,7 @@ private:
 
     // Nothing is written of a character that doesn't fit.
     bool Put(uint32_t character) {
-        char bytes[6];
+        char bytes[longestCharacter];
         const int length = WriteCharCode(codes_.output, character, bytes, limit_ - text_.size());
         text_.append(bytes, length);
         return length > 0;

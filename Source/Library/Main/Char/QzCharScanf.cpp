@@ -1,3 +1,4 @@
+// Formatted input: the library's own scanf, for every char code.
 #include <algorithm>
 #include <climits>
 #include <cstdarg>
@@ -14,11 +15,13 @@ bool IsSpace(char32_t character) {
     return character == ' ' || character == '\t' || character == '\n' || character == '\r';
 }
 
-// The value of a digit, letters of either case included; 99 for anything else.
+constexpr int noDigit = 99;
+
+// The value of a digit, letters of either case included; noDigit for anything else.
 int DigitValue(char32_t character) {
     if (character >= '0' && character <= '9') return static_cast<int>(character - '0');
     const char32_t letter = character | 0x20;
-    return letter >= 'a' && letter <= 'f' ? static_cast<int>(letter - 'a') + 10 : 99;
+    return letter >= 'a' && letter <= 'f' ? static_cast<int>(letter - 'a') + 10 : noDigit;
 }
 
 class Scanner {
@@ -174,8 +177,8 @@ private:
             Step();
             const bool negativeExponent = *in_ == '-';
             if (width_ > 0 && (*in_ == '+' || *in_ == '-')) Step();
-            // Beyond a few hundred nothing changes any more.
-            for (const char digit : ReadDigits(10)) exponent = std::min(exponent * 10 + digit, 9999);
+            constexpr int largestExponent = 9999;  // beyond a few hundred nothing changes any more
+            for (const char digit : ReadDigits(10)) exponent = std::min(exponent * 10 + digit, largestExponent);
             if (negativeExponent) exponent = -exponent;
         }
 
@@ -256,7 +259,7 @@ private:
     va_list arguments_;
     int stored_ = 0;
 
-    // Of the directive at hand.
+    // What the directive at hand asks for.
     bool suppressed_ = false;
     int width_ = 0;
     char32_t size_ = 0;

@@ -48,8 +48,12 @@ int CompareUnits(const Unit* a, const Other* b, int count) {
     return 0;
 }
 
-uint32_t ToUpper(uint32_t character) { return character >= 'a' && character <= 'z' ? character - 0x20 : character; }
-uint32_t ToLower(uint32_t character) { return character >= 'A' && character <= 'Z' ? character + 0x20 : character; }
+uint32_t ToUpper(uint32_t character) {
+    return character >= 'a' && character <= 'z' ? character - 'a' + 'A' : character;
+}
+uint32_t ToLower(uint32_t character) {
+    return character >= 'A' && character <= 'Z' ? character - 'A' + 'a' : character;
+}
 
 // Calls `visit` with each character and where it stands, until that says true. A byte that starts none counts as a
 // character of value 0.
@@ -198,14 +202,15 @@ int CharCodeAtoI(int code, const void* text) {
 
 int64_t CharCodeAtoI64(int code, const void* text) {
     const Decimal decimal = ReadDecimal(code, text);
-    if (decimal.digits.size() >= 256) return -1;
+    constexpr size_t mostDigits = 255;
+    if (decimal.digits.size() > mostDigits) return -1;
     uint64_t value = 0;
     for (const char digit : decimal.digits) value = value * 10 + (digit - '0');
     return static_cast<int64_t>(decimal.negative ? 0 - value : value);
 }
 
 void* CharCodeItoA(int code, int value, void* buffer, int radix) {
-    char digits[34] = {};
+    char digits[1 + 32 + 1] = {};  // a sign, the digits in radix 2 and the terminator
     std::to_chars(digits, std::end(digits), value, radix);
     size_t bytes = 0;
     for (const char digit : digits) {

@@ -19,7 +19,7 @@ void CharCodeStrNCpyS(int code, void* destination, size_t size, const void* sour
 void CharCodeStrCat(int code, void* destination, const void* source);
 void CharCodeStrCatS(int code, void* destination, size_t size, const void* source);  // nothing when no unit fits
 
-// -1, 0 or 1.
+// The comparisons give -1, 0 or 1.
 int CharCodeStrCmp(int code, const void* a, const void* b);
 int CharCodeStrNCmp(int code, const void* a, const void* b, int count);
 int CharCodeStrCmpAscii(int code, const void* text, const char* ascii);

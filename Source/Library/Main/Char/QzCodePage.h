@@ -5,6 +5,8 @@
 
 namespace qz {
 
+inline constexpr int longestCharacter = 6;  // in bytes, in any char code
+
 // A code page by the value of its characters and back; 0 for what the other side lacks.
 struct CodePageTables {
     std::array<uint16_t, 0x10000> toUnicode, fromUnicode;

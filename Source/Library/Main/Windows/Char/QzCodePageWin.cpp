@@ -1,3 +1,4 @@
+// The tables of the code pages, made by asking the system for every character.
 #include <algorithm>
 #include <mutex>
 
@@ -16,7 +17,7 @@ struct CodePage {
     std::once_flag built{};
 };
 
-// Apart from the records, so that they take no room in the program file.
+// The tables stand apart from the records, so that they take no room in the program file.
 CodePageTables tables[6];
 CodePage codePages[] = {
     {charCode::shiftJis, 932, &tables[0]},     {charCode::gb2312, 936, &tables[1]},
@@ -47,7 +48,7 @@ void BuildCodePageTables(const CodePage& page) {
         if (code >= 0x100 && (GetCharByteLength(page.code, text) != 2)) continue;
         char16_t wide[8];
         const int units = api.MultiByteToWideChar(page.systemCode, win::MB_ERR_INVALID_CHARS, text, -1, wide, 8);
-        // Two units and more: the first byte is a character by itself.
+        // One character and the terminator make two units. More mean that the first byte is a character by itself.
         if (units == 2 || (units == 1 && code == 0)) map(code, wide[0]);
     }
     if (page.code == charCode::iso8859_15) {
