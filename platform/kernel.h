@@ -86,6 +86,7 @@ inline constexpr DWORD PAGE_READWRITE = 4;
 struct MEMORY_BASIC_INFORMATION {
     size_t RegionSize;
 };
+// The region may be larger than asked, and may hold what an earlier user left in it.
 void* VirtualAlloc(void* address, size_t size, DWORD type, DWORD protection);
 size_t VirtualQuery(const void* address, MEMORY_BASIC_INFORMATION* information, size_t size);
 BOOL VirtualFree(void* address, size_t size, DWORD type);

@@ -1,10 +1,14 @@
+// Memory in whole pages, and the global blocks that the clipboard takes.
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <map>
 #include <mutex>
+#include <span>
+#include <vector>
 
 #include "failures.h"
 #include "kernel.h"
@@ -14,20 +18,52 @@ namespace win {
 
 namespace {
 
+// The two lists are never destroyed, because regions are still released while the process ends.
 std::mutex regionLock;
-std::map<const void*, size_t> regions;  // the size of each, in whole pages
+auto& regions = *new std::map<const void*, size_t>;  // the size of each, in whole pages
+
+// Released regions wait here for the next request, the oldest first. A heap that gives its memory back and asks again
+// in every frame would otherwise pay for each page anew.
+auto& spareRegions = *new std::vector<std::span<char>>;
+constexpr size_t mostSpareBytes = 64 << 20;
+
+std::span<char> TakeSpareRegion(size_t size) {
+    const auto fits = [=](std::span<char> spare) { return spare.size() >= size && spare.size() / 2 <= size; };
+    const auto found = std::ranges::find_if(spareRegions, fits);
+    if (found == spareRegions.end()) return {};
+    const std::span<char> region = *found;
+    spareRegions.erase(found);
+    return region;
+}
+
+void KeepSpareRegion(std::span<char> region) {
+    spareRegions.insert(region.size() > mostSpareBytes ? spareRegions.begin() : spareRegions.end(), region);
+    size_t bytes = 0;
+    for (const auto& spare : spareRegions) bytes += spare.size();
+    while (bytes > mostSpareBytes) {
+        munmap(spareRegions.front().data(), spareRegions.front().size());
+        bytes -= spareRegions.front().size();
+        spareRegions.erase(spareRegions.begin());
+    }
+}
+
+std::span<char> MapRegion(size_t size) {
+    const size_t pageSize = sysconf(_SC_PAGESIZE);
+    const size_t wholePages = (size + pageSize - 1) / pageSize * pageSize;
+    void* address = mmap(nullptr, wholePages, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    if (address == MAP_FAILED) return {};
+    return {static_cast<char*>(address), wholePages};
+}
 
 }  // namespace
 
 void* VirtualAlloc(void*, size_t size, DWORD, DWORD) {
     if (MustFail("VirtualAlloc") || size == 0) return nullptr;
-    const size_t pageSize = sysconf(_SC_PAGESIZE);
-    const size_t wholePages = (size + pageSize - 1) / pageSize * pageSize;
-    void* address = mmap(nullptr, wholePages, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
-    if (address == MAP_FAILED) return nullptr;
     const std::lock_guard guard(regionLock);
-    regions[address] = wholePages;
-    return address;
+    std::span<char> region = TakeSpareRegion(size);
+    if (region.empty()) region = MapRegion(size);
+    if (!region.empty()) regions[region.data()] = region.size();
+    return region.data();
 }
 
 size_t VirtualQuery(const void* address, MEMORY_BASIC_INFORMATION* information, size_t) {
@@ -43,7 +79,7 @@ BOOL VirtualFree(void* address, size_t, DWORD) {
     const std::lock_guard guard(regionLock);
     const auto region = regions.find(address);
     if (region == regions.end()) return false;
-    munmap(address, region->second);
+    KeepSpareRegion({static_cast<char*>(address), region->second});
     regions.erase(region);
     return true;
 }

@@ -45,6 +45,8 @@ TEST(Memory, PagesComeWholeAndGoBack) {
     std::memset(pages, 1, region.RegionSize);
     EXPECT_TRUE(VirtualFree(pages, 0, MEM_RELEASE));
     EXPECT_FALSE(VirtualFree(pages, 0, MEM_RELEASE));
+    EXPECT_EQ(pages[0], 1) << "they stay mapped for the next request";
+    EXPECT_EQ(VirtualAlloc(nullptr, 6000, MEM_COMMIT, PAGE_READWRITE), pages);
 
     win::testing::FailCall("VirtualAlloc");
     EXPECT_FALSE(VirtualAlloc(nullptr, 5000, MEM_COMMIT, PAGE_READWRITE));

@@ -3,13 +3,15 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <cstring>
 #include <random>
 #include <thread>
 #include <vector>
 
-#include "QzHeap.h"
+#include "QzLogSystem.h"
+#include "QzMemoryDebug.h"
 #include "TemporaryFolder.h"
 #include "testing.h"
 
@@ -179,6 +181,13 @@ TEST_F(Memory, StopsTheProcessForMisuse) {
              ReallocLibMemory(block, 10);
          },
          "ReallocMemory Error : デバッグ領域の破壊を確認しました"},
+        {"found by the check in each call",
+         [](uint8_t* block) {
+             SetLibMemoryDebug({.checkAll = true});
+             Damage(block + 112);
+             AllocLibMemory(1);
+         },
+         "HeapErrorCheck Error : デバッグ領域の破壊を確認しました"},
         {"found by the check",
          [](uint8_t* block) {
              Damage(block + 112);
@@ -194,38 +203,51 @@ TEST_F(Memory, StopsTheProcessForMisuse) {
     }
 }
 
-// Memory that a test can count.
-class CountedPages : public PageProvider {
-public:
-    std::span<std::byte> Allocate(size_t size) override {
-        ++pieces;
-        return osPages.Allocate(size);
+TEST_F(Memory, AlignsBlocksAsAsked) {
+    for (const size_t alignment : {0, 8, 64, 48, 4096}) {
+        for (const size_t size : {1, 100, 100'000}) {
+            auto* block = static_cast<char*>(AllocLibMemoryAligned(size, alignment));
+            EXPECT_EQ(reinterpret_cast<uintptr_t>(block) % std::max<size_t>(alignment, 16), 0u);
+            std::memset(block, 'x', size);
+            block = static_cast<char*>(ReallocLibMemoryAligned(block, 50, 1024));
+            EXPECT_EQ(reinterpret_cast<uintptr_t>(block) % 1024, 0u);
+            EXPECT_EQ(block[std::min<size_t>(size, 50) - 1], 'x');
+            EXPECT_EQ(CheckLibMemory(), 0);
+            FreeLibMemory(block);
+        }
     }
-    void Free(std::span<std::byte> pages) override {
-        --pieces;
-        osPages.Free(pages);
-    }
-    int pieces = 0;
-};
+    EXPECT_FALSE(AllocLibMemoryAligned(1, SIZE_MAX));
+    EXPECT_EQ(GetLibMemoryBlockCount(), 0);
+}
 
-TEST(Heap, GivesMemoryBackWhenItsLastBlockIsFreed) {
-    CountedPages pages;
-    LibHeap heap(pages, 1 << 20);
-    MemTag* blocks[3];
-    for (MemTag*& block : blocks) block = heap.Allocate(BlockSize(2'000'000));
-    EXPECT_EQ(pages.pieces, 3);
-    for (MemTag* block : blocks) heap.Free(block);
-    EXPECT_EQ(pages.pieces, 1);
+TEST_F(Memory, CountsAHiddenBlockButNeverShowsIt) {
+    const LibBuffer<char> hidden(static_cast<char*>(AllocLibMemoryAligned(30, 0, true)));
+    DumpLibMemory();
+    LogLibMemoryTotal();
+    EXPECT_EQ(Count("user size"), 0);
+    EXPECT_EQ(Count("\tTotal size:30(0.029kb)  Alloc num:1\r\n"), 2);
+}
 
-    // A temporary block in each frame doesn't move any memory.
-    for (int frame = 0; frame < 3; ++frame) {
-        heap.ReleaseIdleMemory();
-        heap.Free(heap.Allocate(BlockSize(500'000)));
-        EXPECT_EQ(pages.pieces, 1);
+TEST_F(Memory, LogsWhatItIsToldToWatch) {
+    const struct {
+        LibMemoryDebug settings;
+        std::array<int, 4> lines;
+    } cases[] = {
+        {{}, {0, 0, 0, 0}},
+        {{.logAll = true}, {1, 1, 1, 0}},
+        {{.logSize = -1}, {1, 1, 1, 0}},
+        {{.logSize = 5000}, {0, 1, 1, 0}},
+        {{.logTotal = true}, {0, 0, 0, 3}},
+    };
+    for (const auto& c : cases) {
+        CloseLogFile();
+        OpenLogFile();
+        SetLibMemoryDebug(c.settings);
+        FreeLibMemory(ReallocLibMemory(AllocLibMemory(10), 5000));
+        EXPECT_EQ((std::array{Count("mem alloc  \tsize"), Count("mem realloc  \tsize"), Count("mem free  \tsize"),
+                              Count("Total size")}),
+                  c.lines);
     }
-    heap.ReleaseIdleMemory();
-    heap.ReleaseIdleMemory();
-    EXPECT_EQ(pages.pieces, 0);
 }
 
 }  // namespace

@@ -1,122 +1,165 @@
-#include <algorithm>
-#include <cstdlib>
-#include <string>
-
-#include "QzChar.h"
+// The check of a whole heap. Each step relies on those before it, and the first fault ends the process.
 #include "QzHeap.h"
 
 namespace qz {
 
 namespace {
 
-unsigned long long Address(const void* place) { return reinterpret_cast<uintptr_t>(place); }
+// `shown` is the block that the log shows behind the text, or null.
+template <class... Arguments>
+void Require(bool sound, MemTag* shown, const char16_t* fault, Arguments... arguments) {
+    if (sound) return;
+    AddLogTextUtf16(u"HeapErrorCheck Error : ");
+    StopForDamage(shown, fault, arguments...);
+}
 
-// Another thread may be writing to its block, or giving it back, while the log shows what is in it.
-[[gnu::no_sanitize("address", "thread")]] int ReadByte(const std::byte* place) { return std::to_integer<int>(*place); }
+const char16_t* Truth(bool value) { return value ? u"TRUE" : u"FALSE"; }
+
+bool Holds(const HeapMemory& memory, const std::byte* start, size_t size) {
+    const size_t offset = AddressOf(start) - AddressOf(memory.room.data());
+    return offset < memory.room.size() && size <= memory.room.size() - offset;
+}
+
+uintptr_t StartOf(MemTag* tag) { return AddressOf(tag->Start()); }
+uintptr_t EndOf(MemTag* tag) { return StartOf(tag) + tag->size; }
+
+void CheckTags(const HeapMemory& memory) {
+    const char16_t* const separate = Truth(memory.heap->separateTags);
+    constexpr const char16_t* misaligned = u"メモリタグのアラインが不正です  Heap->UseSeparateInfo = %s";
+    for (MemTag* tag = memory.first; tag; tag = tag->next) {
+        // A tag in such a place can't even be read.
+        Require(memory.heap->separateTags || AddressOf(tag) % blockAlignment == 0, nullptr, misaligned, separate);
+        RequireTag(tag, u"HeapErrorCheck");
+        Require(tag->memory == &memory && Holds(memory, tag->Start(), tag->size), tag,
+                u"メモリタグが確保したヒープメモリの範囲にありません  Heap->UseSeparateInfo = %s", separate);
+        RequireGuards(tag, u"HeapErrorCheck");
+        Require(StartOf(tag) % blockAlignment == 0, tag, misaligned, separate);
+    }
+}
+
+void CheckWholeSize(const LibHeap& heap) {
+    size_t blocks = 0, memories = 0;
+    ForEachBlock(heap, [&](MemTag& tag) { blocks += tag.size; });
+    for (const HeapMemory* memory = heap.memories; memory; memory = memory->next) memories += memory->room.size();
+    const size_t counted = heap.used.size + heap.free.size;
+    Require(blocks == counted, nullptr,
+            u"総メモリサイズが一致しません  TotalSize:%lld   ( Heap->TotalUseSize + Heap->TotalFreeSize ):%lld", blocks,
+            counted);
+    Require(blocks == memories, nullptr, u"総メモリサイズが一致しません  TotalSize:%lld   TotalSize2:%lld", blocks,
+            memories);
+}
+
+void CheckLinks(MemTag& tag) {
+    const char16_t* const field = tag.isSeparate ? u"->AllocAddress" : u"";
+    if (tag.previous) {
+        Require(
+            EndOf(tag.previous) == StartOf(&tag), &tag,
+            u"メモリタグの連結情報が不正です  ( MemTag->Prev%s + MemTag->Prev->Size ):0x%016llx  MemTag%s:0x%016llx",
+            field, EndOf(tag.previous), field, StartOf(&tag));
+    }
+    if (tag.next) {
+        Require(StartOf(tag.next) == EndOf(&tag), tag.isSeparate ? nullptr : &tag,
+                u"メモリタグの連結情報が不正です  MemTag->Next%s:0x%016llx  ( MemTag%s + MemTag->Size ):0x%016llx",
+                field, StartOf(tag.next), field, EndOf(&tag));
+    }
+}
+
+void CheckFreeNeighbours(const LibHeap& heap) {
+    ForEachBlock(heap, [](MemTag& tag) {
+        Require(!(tag.isFree && tag.previous && tag.previous->isFree), &tag,
+                u"空きメモリタグが下位メモリアドレス方向に連続しています");
+    });
+    ForEachBlock(heap, [](MemTag& tag) {
+        Require(!(tag.isFree && tag.next && tag.next->isFree), &tag,
+                u"空きメモリタグが上位メモリアドレス方向に連続しています");
+    });
+}
+
+template <class Record>
+void CheckPool(const HeapPool<Record>& pool, const char16_t* fault) {
+    int unused = 0;
+    for (const Record* record = pool.unused; record && unused <= pool.length; record = record->next) ++unused;
+    Require(unused == pool.length - pool.taken, nullptr, fault, unused, pool.length - pool.taken);
+}
+
+void CheckUsedBlocks(const LibHeap& heap) {
+    BlockTotals used;
+    ForEachBlock(heap, [&](MemTag& tag) {
+        Require(!(tag.isFree && tag.userSize > 0), &tag, u"使用メモリタグのリストの中に空きメモリタグがありました");
+        if (!tag.isFree) used.Add(tag);
+    });
+    Require(used.count == heap.used.count, nullptr, u"使用メモリタグの数が一致しません  UseNum:%d  Heap->UseTagNum:%d",
+            used.count, heap.used.count);
+    Require(used.size == heap.used.size, nullptr,
+            u"使用メモリのサイズが一致しません  TotalUseSize:%lld  Heap->TotalUseSize:%lld", used.size, heap.used.size);
+}
+
+void CheckListedBySize(MemTag& tag, int first, int second) {
+    const SizeClass real = ClassOf(tag.size);
+    Require(real.first == first && real.second == second, nullptr,
+            u"TLSFエラー　　空きメモリタグサイズエラー  MSB:%d  i:%d  SLI:%d  j:%d", real.first, first, real.second,
+            second);
+    Require(tag.sizeClass == real, nullptr,
+            u"TLSFエラー　　空きメモリタグカテゴリ情報エラー  MemTag->FLI:%d  MSB:%d  MemTag->SLI:%d  SLI:%d",
+            tag.sizeClass.first, first, tag.sizeClass.second, second);
+    Require(tag.isFree, &tag, u"TLSFエラー　　空きメモリタグリストに使用メモリタグが含まれていました");
+}
+
+void CheckFreeLevel(const LibHeap& heap, int first, BlockTotals& listed) {
+    for (int second = 0; second < SizeClass::secondLevels; ++second) {
+        MemTag* tag = heap.freeLists[first][second];
+        Require((heap.secondLevel[first] >> second & 1) == (tag != nullptr), nullptr,
+                u"TLSFエラー　　カテゴリ２テーブルエラー");
+        for (; tag; tag = tag->nextFree) {
+            if (heap.mode == HeapMode::SizeClasses) CheckListedBySize(*tag, first, second);
+            Require(tag->isFree, tag, u"空きメモリタグのリストの中に使用メモリタグがありました");
+            listed.Add(*tag);
+        }
+    }
+    Require((heap.firstLevel >> first & 1) == (heap.secondLevel[first] != 0), nullptr,
+            u"TLSFエラー　　カテゴリ１テーブルエラー");
+}
+
+void CheckFreeBlocks(const LibHeap& heap) {
+    BlockTotals listed;
+    for (int first = 0; first < SizeClass::firstLevels; ++first) CheckFreeLevel(heap, first, listed);
+    Require(listed.count == heap.free.count, nullptr,
+            u"空きメモリタグの数が一致しません  FreeNum:%d  Heap->FreeTagNum:%d", listed.count, heap.free.count);
+    Require(listed.size == heap.free.size, nullptr,
+            u"空きメモリのサイズが一致しません  TotalFreeSize:%lld  Heap->TotalFreeSize:%lld", listed.size,
+            heap.free.size);
+}
+
+void CheckUserBytes(MemTag& tag) {
+    if (tag.isFree) return;
+    const size_t alignment = tag.memory->heap->alignment;
+    Require(AddressOf(tag.user) % alignment == 0, &tag,
+            u"ユーザーメモリのアラインが指定されたアラインと異なります  "
+            u"MemTag->UserAddress:0x%016llx  Heap->Aligned:0x%08x",
+            AddressOf(tag.user), static_cast<unsigned>(alignment));
+    const bool inPlace =
+        tag.isSeparate ? Holds(*tag.memory, tag.user, tag.userSize) : tag.user == tag.Start() + sizeof tag;
+    Require(inPlace, &tag, u"ユーザーメモリが確保したヒープメモリの範囲にありません  Heap->UseSeparateInfo = %s",
+            Truth(tag.isSeparate));
+}
 
 }  // namespace
 
-void LogMemoryTagInfo(MemTag& tag) {
-    constexpr size_t longestName = 17;
-    constexpr size_t mostDataBytes = 16;
-    const size_t userSize = tag.userSize;
-    const std::source_location caller = tag.caller;
-    std::string_view name = caller.file_name();
-    if (name.empty()) name = tag.isFree ? "Free" : "NoName";
-    name.remove_prefix(name.size() - std::min(name.size(), longestName));
-
-    std::string line = CharFormat(
-        "\tsize:%10lld(%10.3fkb)  user size:%10lld(%10.3fkb)  time:%05d  file:%-26s  line:%-6d  ID:%-5d  addr:%08llx"
-        "  data:[",
-        static_cast<long long>(tag.size), Kilobytes(tag.size), static_cast<long long>(userSize), Kilobytes(userSize),
-        tag.time.load(), name.data(), caller.line(), tag.id.load(), Address(tag.User()));
-    for (size_t i = 0; i < std::min(userSize, mostDataBytes); ++i) {
-        line += CharFormat(i == 0 ? "%02x" : " %02x", ReadByte(tag.User() + i));
-    }
-    AddLogText(line + "]\n");
-}
-
-void StopForDamage(MemTag* tag) {
-    if (tag) LogMemoryTagInfo(*tag);
-    std::abort();
-}
-
-void LibHeap::Check() const {
-    int freeBlocks = 0;
-    for (HeapMemory* memory = memories_; memory; memory = memory->next) {
-        const std::byte* end = memory->pages.data() + memory->pages.size() - sizeof(MemTag);
-        int usedBlocks = 0;
-        MemTag* previous = nullptr;
-        for (MemTag* tag = memory->First(); tag->size || !previous; previous = tag, tag = tag->Next()) {
-            if (tag->magic != MemTag::magicId) {
-                StopForDamage(nullptr,
-                              u"HeapErrorCheck Error : メモリタグの MagicID が不正です、"
-                              u"誤ったメモリアドレスが渡されたか、メモリが破壊されています");
-            }
-            if (tag->memory != memory || tag->size > static_cast<size_t>(end - tag->Start())) {
-                StopForDamage(tag,
-                              u"HeapErrorCheck Error : メモリタグが確保したヒープメモリの範囲にありません  "
-                              u"Heap->UseSeparateInfo = FALSE");
-            }
-            if (tag->previous != previous) {
-                StopForDamage(tag,
-                              u"HeapErrorCheck Error : メモリタグの連結情報が不正です  "
-                              u"( MemTag->Prev + MemTag->Prev->Size ):0x%016llx  MemTag:0x%016llx",
-                              Address(tag->previous), Address(tag));
-            }
-            if (!tag->AreGuardsIntact()) {
-                StopForDamage(tag,
-                              u"HeapErrorCheck Error : デバッグ領域の破壊を確認しました、"
-                              u"メモリの不正なアクセスが発生したことが考えられます");
-            }
-            if (tag->isFree && previous && previous->isFree) {
-                StopForDamage(tag, u"HeapErrorCheck Error : 空きメモリタグが下位メモリアドレス方向に連続しています");
-            }
-            ++(tag->isFree ? freeBlocks : usedBlocks);
-        }
-        if (usedBlocks != memory->usedBlocks) {
-            StopForDamage(nullptr,
-                          u"HeapErrorCheck Error : 使用メモリタグの数が一致しません  UseNum:%d  Heap->UseTagNum:%d",
-                          usedBlocks, memory->usedBlocks);
-        }
-    }
-    const int listed = CheckFreeLists();
-    if (listed != freeBlocks) {
-        StopForDamage(nullptr,
-                      u"HeapErrorCheck Error : 空きメモリタグの数が一致しません  FreeNum:%d  Heap->FreeTagNum:%d",
-                      listed, freeBlocks);
-    }
-}
-
-// The number of blocks in the lists.
-int LibHeap::CheckFreeLists() const {
-    int blocks = 0;
-    for (int first = 0; first < firstLevels; ++first) {
-        if ((firstLevel_ >> first & 1) != (secondLevel_[first] != 0)) {
-            StopForDamage(nullptr, u"HeapErrorCheck Error : TLSFエラー　　カテゴリ１テーブルエラー");
-        }
-        for (int second = 0; second < secondLevels; ++second) {
-            if ((secondLevel_[first] >> second & 1) != (free_[first][second] != nullptr)) {
-                StopForDamage(nullptr, u"HeapErrorCheck Error : TLSFエラー　　カテゴリ２テーブルエラー");
-            }
-            for (MemTag* tag = free_[first][second]; tag; tag = tag->nextFree) {
-                const auto [tagFirst, tagSecond] = ClassOf(tag->size);
-                if (tagFirst != first || tagSecond != second) {
-                    StopForDamage(nullptr,
-                                  u"HeapErrorCheck Error : TLSFエラー　　空きメモリタグサイズエラー  "
-                                  u"MSB:%d  i:%d  SLI:%d  j:%d",
-                                  tagFirst, first, tagSecond, second);
-                }
-                if (!tag->isFree) {
-                    StopForDamage(tag,
-                                  u"HeapErrorCheck Error : TLSFエラー　　"
-                                  u"空きメモリタグリストに使用メモリタグが含まれていました");
-                }
-                ++blocks;
-            }
-        }
-    }
-    return blocks;
+int HeapErrorCheck(const LibHeap& heap) {
+    for (const HeapMemory* memory = heap.memories; memory; memory = memory->next) CheckTags(*memory);
+    CheckWholeSize(heap);
+    ForEachBlock(heap, CheckLinks);
+    CheckFreeNeighbours(heap);
+    CheckPool(heap.tagPool,
+              u"タグ配列分離タイプの未使用タグの数が一致しません  "
+              u"TagNum:%d  ( Heap->SepTagArrayLength - Heap->SepTagArrayUseNum ):%d");
+    CheckPool(heap.memoryPool,
+              u"ヒープメモリ情報分離タイプの未使用情報の数が一致しません  "
+              u"HeapMemNum:%d  ( Heap->SepHeapMemArrayLength - Heap->SepHeapMemArrayUseNum ):%d");
+    CheckUsedBlocks(heap);
+    CheckFreeBlocks(heap);
+    ForEachBlock(heap, CheckUserBytes);
+    return 0;
 }
 
 }  // namespace qz

@@ -6,7 +6,7 @@
 #include <mutex>
 
 #include "QzHeap.h"
-#include "QzHeapAccess.h"
+#include "QzMemoryDebug.h"
 #include "QzSystem.h"
 
 namespace qz {
@@ -16,10 +16,12 @@ namespace {
 constexpr size_t largestSmallSize = 65536;
 
 std::mutex memoryLock;
-constinit LibHeap smallHeap(osPages, 4 << 20);
-constinit LibHeap bigHeap(osPages, 32 << 20);
-std::atomic<uint32_t> heapLife = 0;  // counts the shutdowns
-std::atomic<uint32_t> memoryTime = 0;
+constexpr LibHeap EmptyHeap(size_t growthUnit) { return {.provider = &osPages, .growthUnit = growthUnit}; }
+constexpr size_t smallGrowthUnit = 4 << 20, bigGrowthUnit = 32 << 20;
+constinit LibHeap smallHeap = EmptyHeap(smallGrowthUnit);
+constinit LibHeap bigHeap = EmptyHeap(bigGrowthUnit);
+std::atomic<uint32_t> heapLife = 0;    // counts the shutdowns
+std::atomic<uint16_t> memoryTime = 0;  // in seconds
 std::atomic<uint32_t> nextIds = 0;
 
 // What a thread has for itself, so that it needs no lock: small blocks that it freed lately and takes again, and
@@ -33,7 +35,7 @@ public:
 
     MemTag* Take(size_t blockSize) {
         if (blockSize >= sizeEnd || heapLife.load(std::memory_order_relaxed) != life_) return nullptr;
-        List& list = lists_[blockSize / 16];
+        List& list = lists_[blockSize / blockAlignment];
         MemTag* tag = list.first;
         if (tag) {
             list.first = tag->nextFree;
@@ -45,7 +47,7 @@ public:
     bool Keep(MemTag* tag) {
         if (tag->size >= sizeEnd) return false;
         if (heapLife.load(std::memory_order_relaxed) != life_) Forget();
-        List& list = lists_[tag->size / 16];
+        List& list = lists_[tag->size / blockAlignment];
         if (list.count == maximumCount) return false;
         tag->nextFree = list.first;
         list.first = tag;
@@ -60,17 +62,16 @@ public:
             while (list.first) {
                 MemTag* tag = list.first;
                 list.first = tag->nextFree;
-                tag->memory->heap->Free(tag);
+                ReleaseBlock(tag);
             }
             list.count = 0;
         }
     }
 
-    // After 16,777,215 they start again.
     uint32_t NewId() {
-        constexpr uint32_t idsAtOnce = 256, idEnd = 1 << 24;
+        constexpr uint32_t idsAtOnce = 256;
         if (nextId_ % idsAtOnce == 0) nextId_ = nextIds.fetch_add(idsAtOnce, std::memory_order_relaxed);
-        return nextId_++ % idEnd;
+        return nextId_++ % blockIdEnd;
     }
 
 private:
@@ -81,86 +82,101 @@ private:
         int count = 0;
     };
 
-    // The heaps of these blocks are gone.
+    // Drops the blocks of heaps that have been shut down.
     void Forget() {
         std::ranges::fill(lists_, List());
         life_ = heapLife;
     }
 
-    List lists_[sizeEnd / 16];
+    List lists_[sizeEnd / blockAlignment];
     uint32_t life_ = 0;
     uint32_t nextId_ = 0;
 };
 constinit thread_local ThreadMemory threadMemory;
 
-void* GiveToUser(MemTag* tag, size_t size, std::source_location caller) {
-    tag->caller.store(caller, std::memory_order_relaxed);
-    tag->id.store(threadMemory.NewId(), std::memory_order_relaxed);
-    tag->time.store(memoryTime.load(std::memory_order_relaxed), std::memory_order_relaxed);
-    tag->userSize.store(size, std::memory_order_relaxed);
-    ForbidAccess(tag->User(), tag->size - sizeof *tag);
-    AllowAccess(tag->User(), size);
-    return tag->User();
+void Stamp(MemTag* tag, size_t size, bool noDump, std::source_location caller) {
+    const uint16_t time = memoryTime.load(std::memory_order_relaxed);
+    GiveToUser(tag, size, {.caller = caller, .id = threadMemory.NewId(), .time = time, .noDump = noDump});
 }
 
-// The tag of a block in use. Anything else stops the process.
-MemTag* FindTag(void* block) {
-    MemTag* tag = static_cast<MemTag*>(block) - 1;
-    if (tag->magic != MemTag::magicId) {
-        StopForDamage(nullptr,
-                      u"GetAllocSize Error : メモリタグの MagicID が不正です、"
-                      u"誤ったメモリアドレスが渡されたか、メモリが破壊されています");
-    }
-    if (tag->userSize.load(std::memory_order_relaxed) == 0) {
-        StopForDamage(tag, u"GetAllocSize Error : 解放済みのメモリに対して確保メモリサイズの取得を行おうとしました");
-    }
-    return tag;
-}
+MemTag* TagOf(void* block) { return static_cast<MemTag*>(block) - 1; }
 
-void ForEachUsedBlock(const std::function<void(MemTag&)>& visit) {
+bool IsWatched() { return libMemoryIsWatched.load(std::memory_order_relaxed); }
+
+// The blocks that somebody uses, and what was asked for. Here and in the next three the caller holds the memory lock.
+BlockTotals CountUsedBlocks() {
+    BlockTotals totals;
     for (const LibHeap* heap : {&smallHeap, &bigHeap}) {
-        heap->ForEachBlock([&](MemTag& tag) {
-            if (tag.userSize > 0) visit(tag);
+        ForEachBlock(*heap, [&](MemTag& tag) {
+            const size_t size = tag.userSize;
+            totals.count += size > 0;
+            totals.size += size;
         });
     }
+    return totals;
+}
+
+void LogTotal() {
+    const auto [count, size] = CountUsedBlocks();
+    AddLogFormatUtf16(u"\tTotal size:%lld(%.3fkb)  Alloc num:%d", size, Kilobytes(size), count);
 }
 
 void DumpHeaps() {
-    int blocks = 0;
-    size_t size = 0;
     AddLogTextUtf16(u"\n");
     AddLogTextUtf16(u"Alloc memory dump\n");
-    ForEachUsedBlock([&](MemTag& tag) {
-        LogMemoryTagInfo(tag);
-        ++blocks;
-        size += tag.userSize;
-    });
-    AddLogFormatUtf16(u"\tTotal size:%lld(%.3fkb)  Alloc num:%d", static_cast<long long>(size), Kilobytes(size),
-                      blocks);
+    DumpHeapInfo(smallHeap);
+    DumpHeapInfo(bigHeap);
+    LogTotal();
     AddLogTextUtf16(u"\n");
 }
 
 void CheckHeaps() {
-    smallHeap.Check();
-    bigHeap.Check();
+    HeapErrorCheck(smallHeap);
+    HeapErrorCheck(bigHeap);
+}
+
+MemTag* TakeFromHeaps(size_t size, size_t alignment) {
+    const std::lock_guard guard(memoryLock);
+    LibHeap& heap = size <= largestSmallSize ? smallHeap : bigHeap;
+    MemTag* tag = alignment > blockAlignment ? TakePlacedBlock(heap, size, {alignment}) : TakeBlock(heap, size);
+    if (!tag) {
+        DumpHeaps();
+        CheckHeaps();
+    }
+    return tag;
+}
+
+[[gnu::always_inline]] inline void* Allocate(size_t size, size_t alignment, bool noDump, std::source_location caller) {
+    size = std::max<size_t>(size, 1);
+    const bool isPlain = size <= largestSmallSize && alignment <= blockAlignment;
+    MemTag* tag = isPlain ? threadMemory.Take(BlockSize(size)) : nullptr;
+    if (!tag) tag = TakeFromHeaps(size, alignment);
+    if (!tag) return nullptr;
+    Stamp(tag, size, noDump, caller);
+    if (IsWatched()) [[unlikely]] {
+        WatchNewBlock(u"mem alloc  ", tag);
+    }
+    return tag + 1;
+}
+
+[[gnu::always_inline]] inline void Release(MemTag* tag) {
+    TakeFromUser(tag);
+    if (threadMemory.Keep(tag)) return;
+    const std::lock_guard guard(memoryLock);
+    ReleaseBlock(tag);
+}
+
+bool ResizeInPlace(MemTag* tag, size_t size, size_t alignment) {
+    const std::lock_guard guard(memoryLock);
+    return ResizeBlock(tag, size, alignment);
 }
 
 }  // namespace
 
-void* AllocLibMemory(size_t size, std::source_location caller) {
-    size = std::max<size_t>(size, 1);
-    const size_t blockSize = size > PTRDIFF_MAX ? SIZE_MAX : BlockSize(size);
-    MemTag* tag = threadMemory.Take(blockSize);
-    if (!tag) {
-        const std::lock_guard guard(memoryLock);
-        tag = (size <= largestSmallSize ? smallHeap : bigHeap).Allocate(blockSize);
-        if (!tag) {
-            DumpHeaps();
-            CheckHeaps();
-            return nullptr;
-        }
-    }
-    return GiveToUser(tag, size, caller);
+void* AllocLibMemory(size_t size, std::source_location caller) { return Allocate(size, 0, false, caller); }
+
+void* AllocLibMemoryAligned(size_t size, size_t alignment, bool noDump, std::source_location caller) {
+    return Allocate(size, alignment, noDump, caller);
 }
 
 void* AllocLibMemoryZeroed(size_t size, std::source_location caller) {
@@ -170,57 +186,55 @@ void* AllocLibMemoryZeroed(size_t size, std::source_location caller) {
 }
 
 void* ReallocLibMemory(void* block, size_t size, std::source_location caller) {
-    if (!block) return AllocLibMemory(size, caller);
-    MemTag* tag = FindTag(block);
-    if (!tag->AreGuardsIntact()) {
-        StopForDamage(tag,
-                      u"ReallocMemory Error : "
-                      u"デバッグ領域の破壊を確認しました、メモリの不正なアクセスが発生したことが考えられます");
+    return ReallocLibMemoryAligned(block, size, 0, caller);
+}
+
+void* ReallocLibMemoryAligned(void* block, size_t size, size_t alignment, std::source_location caller) {
+    if (!block) return AllocLibMemoryAligned(size, alignment, false, caller);
+    MemTag* const old = TagOf(block);
+    const size_t oldSize = GetAllocSize(old);
+    RequireGuards(old, u"ReallocMemory");
+    if (size == 0) {
+        DumpLibMemory();
+        return nullptr;
     }
-    {
-        const std::lock_guard guard(memoryLock);
-        if (size == 0) {
-            DumpHeaps();
-            return nullptr;
-        }
-        if (size <= PTRDIFF_MAX && tag->memory->heap->Resize(tag, BlockSize(size)))
-            return GiveToUser(tag, size, caller);
+    MemTag* tag = ResizeInPlace(old, size, alignment) ? old : TakeFromHeaps(size, alignment);
+    if (!tag) return nullptr;
+    Stamp(tag, size, false, caller);
+    if (tag != old) {
+        std::memcpy(tag->user, block, std::min(size, oldSize));
+        Release(old);
     }
-    void* moved = AllocLibMemory(size, caller);
-    if (moved) {
-        std::memcpy(moved, block, tag->userSize);
-        FreeLibMemory(block);
-    }
-    return moved;
+    if (IsWatched()) WatchNewBlock(u"mem realloc  ", tag);
+    return tag->user;
 }
 
 void FreeLibMemory(void* block) {
     if (!block) return;
-    MemTag* tag = FindTag(block);
-    if (!tag->AreGuardsIntact()) {
-        StopForDamage(tag,
-                      u"FreeMemory Error : "
-                      u"デバッグ領域の破壊を確認しました、メモリの不正なアクセスが発生したことが考えられます");
+    MemTag* tag = TagOf(block);
+    GetAllocSize(tag);  // stops the process unless the block is in use
+    RequireGuards(tag, u"FreeMemory");
+    if (IsWatched()) [[unlikely]] {
+        WatchBeforeFree(tag);
+        Release(tag);
+        return WatchAfterFree();
     }
-    ForbidAccess(block, tag->userSize);
-    tag->userSize.store(0, std::memory_order_relaxed);
-    if (threadMemory.Keep(tag)) return;
-    const std::lock_guard guard(memoryLock);
-    tag->memory->heap->Free(tag);
+    Release(tag);
 }
 
 int GetLibMemoryBlockCount() {
     const std::lock_guard guard(memoryLock);
-    int blocks = 0;
-    ForEachUsedBlock([&](MemTag&) { ++blocks; });
-    return blocks;
+    return CountUsedBlocks().count;
 }
 
 size_t GetLibMemoryTotalSize() {
     const std::lock_guard guard(memoryLock);
-    size_t size = 0;
-    ForEachUsedBlock([&](MemTag& tag) { size += tag.userSize; });
-    return size;
+    return CountUsedBlocks().size;
+}
+
+void LogLibMemoryTotal() {
+    const std::lock_guard guard(memoryLock);
+    LogTotal();
 }
 
 int DumpLibMemory() {
@@ -240,16 +254,16 @@ int TickLibMemory() {
     if (memoryTime.exchange(seconds, std::memory_order_relaxed) == seconds) return 0;
     const std::lock_guard guard(memoryLock);
     threadMemory.ReturnBlocks();
-    smallHeap.ReleaseIdleMemory();
-    bigHeap.ReleaseIdleMemory();
     return 0;
 }
 
 int TerminateLibMemory() {
     const std::lock_guard guard(memoryLock);
     ++heapLife;
-    smallHeap.Shutdown();
-    bigHeap.Shutdown();
+    ShutdownHeap(smallHeap);
+    ShutdownHeap(bigHeap);
+    smallHeap = EmptyHeap(smallGrowthUnit);
+    bigHeap = EmptyHeap(bigGrowthUnit);
     return 0;
 }
 

@@ -17,10 +17,18 @@ void* AllocLibMemoryZeroed(size_t size, std::source_location caller = std::sourc
 // The block at its new size, perhaps elsewhere; null when that fails, and the old block stays as it was.
 void* ReallocLibMemory(void* block, size_t size, std::source_location caller = std::source_location::current());
 
+// The same at a multiple of `alignment`, which counts as 16 when it is less. With `noDump` the log never shows the
+// block, so that it can't give away what a game keeps hidden.
+void* AllocLibMemoryAligned(size_t size, size_t alignment, bool noDump = false,
+                            std::source_location caller = std::source_location::current());
+void* ReallocLibMemoryAligned(void* block, size_t size, size_t alignment,
+                              std::source_location caller = std::source_location::current());
+
 void FreeLibMemory(void* block);
 
 int GetLibMemoryBlockCount();
 size_t GetLibMemoryTotalSize();  // the sum of what was asked for
+void LogLibMemoryTotal();
 
 int DumpLibMemory();   // lists every block in the log
 int CheckLibMemory();  // returns only when both heaps are sound; a damaged one stops the process

@@ -1,3 +1,4 @@
+// The pages that the library's heaps take from the system.
 #include "QzHeap.h"
 #include "QzWinAPI.h"
 
