@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <thread>
+#include <utility>
 
 #include "QzHandle.h"
 #include "QzMemory.h"
@@ -24,7 +25,10 @@ class AsyncLoad : public TemporaryFolder {
 protected:
     AsyncLoad() {
         RegisterHandleType<Thing>(10'000, u"Mask");
-        SetupAsyncLoad(GetCurrentLibThreadId(), [] { return 0; });
+        SetupAsyncLoad(GetCurrentLibThreadId(), [] {
+            ++pumps;
+            return 0;
+        });
     }
     ~AsyncLoad() override {
         StopAsyncLoadThreads();
@@ -32,6 +36,8 @@ protected:
         TerminateAsyncLoad();
         EXPECT_EQ(GetLibMemoryBlockCount(), 0);
     }
+
+    static inline int pumps = 0;
 
     static int Load(int handle, int value) {
         return AddAsyncLoadJob(handle, [=] {
@@ -78,7 +84,7 @@ TEST_F(AsyncLoad, RunsWhatTheMainThreadNeedsAtOnce) {
     EXPECT_EQ(FinishAsyncLoadJobNow(job), 0);
     EXPECT_EQ(FindHandleRecord<Thing>(needed)->value, 5);
     EXPECT_EQ(FinishAsyncLoadJobNow(job), 0);
-    EXPECT_EQ(FinishAsyncLoadJobNow(-1), -1);
+    for (const int neverAJob : {-1, job + 1, 12345}) EXPECT_EQ(FinishAsyncLoadJobNow(neverAJob), -1);
 
     // One that hasn't begun goes with its handle.
     const int dropped = NewHandle(HandleType::Mask);
@@ -110,6 +116,24 @@ TEST_F(AsyncLoad, AsksTheMainThreadForWhatOnlyItMayDo) {
     EXPECT_EQ(RequestMainThreadCall([] { return 0; }), -1);
     EXPECT_THAT(Read("Log.txt"),
                 testing::HasSubstr("非同期読み込みスレッド以外からメインスレッドへの処理依頼が行われました\r\n"));
+}
+
+TEST_F(AsyncLoad, DispatchesMessagesOnlyWhileItWaitsForAJobThatItStarted) {
+    SetAsyncLoadThreadCount(1);
+    StartAsyncLoadThreads(2);
+    std::atomic<bool> begun = false, mayAsk = false;
+    const auto askMainThread = [] { return RequestMainThreadCall([] { return 0; }); };
+    const int running = AddAsyncLoadJob(NewHandle(HandleType::Mask), [&] {
+        begun = true;
+        while (!mayAsk) SleepLibThread(1);
+        return askMainThread();
+    });
+    while (!begun) SleepLibThread(1);
+    EXPECT_EQ(FinishAsyncLoadJobNow(AddAsyncLoadJob(NewHandle(HandleType::Mask), askMainThread)), 0);
+    EXPECT_GT(std::exchange(pumps, 0), 0);
+    mayAsk = true;
+    EXPECT_EQ(FinishAsyncLoadJobNow(running), 0);
+    EXPECT_EQ(pumps, 0);
 }
 
 TEST_F(AsyncLoad, GivesUpWhatHasNotBegunWhenItStops) {

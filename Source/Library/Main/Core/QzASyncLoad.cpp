@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
+#include <climits>
 #include <condition_variable>
 #include <deque>
-#include <memory>
+#include <map>
 #include <mutex>
 #include <utility>
-#include <vector>
 
 #include "QzHandle.h"
 #include "QzLog.h"
@@ -19,13 +19,13 @@ namespace qz {
 
 namespace {
 
-constexpr int maximumJobs = 32768;
+constexpr size_t maximumJobs = 32768;
 constexpr int loaderThreads = 32;
 
 struct AsyncLoadJob {
     enum class State { Added, Waiting, Running };
 
-    int number;  // its place in the table, and above that what tells it from earlier jobs there
+    int number;
     int handle;
     std::function<int()> load;
     int timeAdded;
@@ -50,40 +50,30 @@ std::mutex loadLock;
 auto& loadsChanged = *new std::condition_variable;     // there is a load, or room to run one more
 auto& urgentChanged = *new std::condition_variable;    // there is an urgent load
 auto& requestsChanged = *new std::condition_variable;  // the main thread has served a request
-std::vector<std::unique_ptr<AsyncLoadJob>> jobs;
-int jobCount = 0;
-uint16_t jobSerial = 0;
-int activeLoads = 0;                   // those that run but don't wait for the main thread
-int loadLimit = 0;                     // 0 until it is set
-std::deque<AsyncLoadJob*> urgentJobs;  // what the main thread waits for
+std::map<int, AsyncLoadJob> jobs;                      // by number
+int64_t jobsAdded = 0;                                 // its low 31 bits are the next job's number
+int activeLoads = 0;                                   // those that run but don't wait for the main thread
+int loadLimit = 0;                                     // 0 until it is set
+std::deque<AsyncLoadJob*> urgentJobs;                  // what the main thread waits for
 std::deque<MainThreadRequest*> requests;
 std::array<LibThread, loaderThreads + 1> threads;  // the last one is there for urgent loads
 int runningThreads = 0;
 bool ending = false;
 
 AsyncLoadJob* FindJob(int number) {
-    const size_t place = number % maximumJobs;
-    if (number < 0 || place >= jobs.size() || !jobs[place] || jobs[place]->number != number) return nullptr;
-    return jobs[place].get();
+    const auto found = jobs.find(number);
+    return found == jobs.end() ? nullptr : &found->second;
 }
 
-void RemoveJob(const AsyncLoadJob& job) {
-    jobs[job.number % maximumJobs].reset();
-    while (!jobs.empty() && !jobs.back()) jobs.pop_back();
-    --jobCount;
-}
+void RemoveJob(const AsyncLoadJob& job) { jobs.erase(jobs.find(job.number)); }
 
-// The one that has waited longest, and of several the last in the table.
+// The one that has waited longest, and of several added in the same millisecond the last.
 AsyncLoadJob* FindNextJob() {
-    const int now = GetMillisecondCount();
     AsyncLoadJob* next = nullptr;
-    int longest = 0;
-    for (const auto& job : jobs) {
-        if (!job || job->state != AsyncLoadJob::State::Waiting) continue;
-        const int waited = MillisecondsBetween(job->timeAdded, now);
-        if (waited < longest) continue;
-        longest = waited;
-        next = job.get();
+    for (auto& [number, job] : jobs) {
+        if (job.state != AsyncLoadJob::State::Waiting) continue;
+        if (next && job.timeAdded != next->timeAdded) break;
+        next = &job;
     }
     return next;
 }
@@ -187,8 +177,8 @@ int StopAsyncLoadThreads() {
     }
     urgentJobs.clear();
     while (!jobs.empty()) {
-        const int handle = jobs.back()->handle;
-        RemoveJob(*jobs.back());
+        const int handle = jobs.begin()->second.handle;
+        jobs.erase(jobs.begin());
         lock.unlock();
         FinishLoad(handle, -1);
         lock.lock();
@@ -213,14 +203,12 @@ int AddAsyncLoadJob(int handle, std::function<int()> load) {
     int number;
     {
         const std::lock_guard guard(loadLock);
-        if (jobCount == maximumJobs) {
+        if (jobs.size() == maximumJobs) {
             return AddErrorLogTextUtf16(u"非同期読み込みデータの数が許容量を越えました終了します\n");
         }
-        if (jobs.size() < maximumJobs) jobs.emplace_back();
-        const auto place = jobs.back() ? std::find(jobs.begin(), jobs.end(), nullptr) : jobs.end() - 1;
-        number = jobSerial++ * maximumJobs + static_cast<int>(place - jobs.begin());
-        *place = std::make_unique<AsyncLoadJob>(number, handle, std::move(load), GetMillisecondCount());
-        ++jobCount;
+        number = static_cast<int>(jobsAdded++ & INT_MAX);
+        jobs[number] = {
+            .number = number, .handle = handle, .load = std::move(load), .timeAdded = GetMillisecondCount()};
     }
     // The handle must count the load before a thread may finish it.
     const bool counted = IncHandleAsyncCount(handle, number) == 0;
@@ -248,16 +236,18 @@ int RemoveAsyncLoadJob(int number) {
 int FinishAsyncLoadJobNow(int number) {
     if (!IsMainThread() || number < 0) return -1;
     std::unique_lock lock(loadLock);
+    if (number >= jobsAdded) return -1;
     AsyncLoadJob* job = FindJob(number);
-    if (job && job->state == AsyncLoadJob::State::Waiting) {
+    const bool startsNow = job && job->state == AsyncLoadJob::State::Waiting;
+    if (startsNow) {
         job->state = AsyncLoadJob::State::Running;
         urgentJobs.push_back(job);
         urgentChanged.notify_one();
     }
-    bool windowOpen = true;
+    bool pumps = startsNow;  // until the window closes
     while (FindJob(number)) {
         lock.unlock();
-        windowOpen = windowOpen && pump() == 0;
+        pumps = pumps && pump() == 0;
         ServeMainThreadRequests();
         SleepLibThread(1);
         lock.lock();
@@ -267,7 +257,7 @@ int FinishAsyncLoadJobNow(int number) {
 
 int GetAsyncLoadJobCount() {
     const std::lock_guard guard(loadLock);
-    return jobCount;
+    return static_cast<int>(jobs.size());
 }
 
 int RequestMainThreadCall(std::function<int()> call) {
@@ -287,10 +277,10 @@ int RequestMainThreadCall(std::function<int()> call) {
 
 int ServeMainThreadRequests() {
     if (!IsMainThread()) return -1;
-    constexpr int longest = 2;
+    constexpr int longestMilliseconds = 2;
     const int start = GetMillisecondCount();
     std::unique_lock lock(loadLock);
-    while (!requests.empty() && MillisecondsBetween(start, GetMillisecondCount()) <= longest) {
+    while (!requests.empty() && MillisecondsBetween(start, GetMillisecondCount()) <= longestMilliseconds) {
         MainThreadRequest* request = requests.front();
         requests.pop_front();
         lock.unlock();

@@ -26,14 +26,15 @@ int AddAsyncLoadJob(int handle, std::function<int()> load);
 // Takes a job out of the queue. 0, -1 when there is no such job, -2 when it runs already.
 int RemoveAsyncLoadJob(int job);
 
-// For the main thread: 0 once the job has run, were it long ago; -1 when the number is none.
+// For the main thread: 0 once the job has run, were it long ago; -1 for a number that no job ever had. The window gets
+// its messages meanwhile only when the job had to be started for this call.
 int FinishAsyncLoadJobNow(int job);
 int GetAsyncLoadJobCount();
 
 // For a load: runs the call on the main thread and gives its result. -1 on any other thread.
 int RequestMainThreadCall(std::function<int()> call);
 
-// Runs such calls for up to 2 ms. 0, or -1 on any other than the main thread.
+// Runs the calls that loads have asked for, for up to 2 ms. 0, or -1 on any other than the main thread.
 int ServeMainThreadRequests();
 bool IsMainThread();
 bool IsInsideAsyncLoad();  // on a loader thread, or in a call that the main thread runs for one
