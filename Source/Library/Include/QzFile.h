@@ -10,10 +10,15 @@
 // of the archive "Data.qza", or the loose file, whichever the priority names first. Paths are in the narrow char code.
 namespace qz {
 
-int OpenFileRead(const char* path);  // a File handle; 0 when the file can't be opened
-int CloseFileRead(int handle);       // 0, or -1 for a bad handle
+// A File handle; 0 when the file can't be opened. With `asynchronous` a read returns at once, and its bytes are there
+// after the next read or the close. On the loader threads, which the first form uses while GetUseAsyncLoadFlag says so,
+// a file that can't be opened gets a handle at first and loses it.
+int OpenFileRead(const char* path, bool asynchronous = false);
+int OpenFileReadWide(const std::u16string& path, bool asynchronous, bool onLoaderThreads);
+int CloseFileRead(int handle);  // 0, or -1 for a bad handle
 
-// The bytes read, fewer than asked at the end of the file; -1 for a bad handle.
+// The bytes read, fewer than asked at the end of the file; -1 for a bad handle. While GetUseAsyncLoadFlag says so, the
+// read becomes a load of the handle and the result is 0.
 int64_t ReadFileHandle(void* buffer, int64_t size, int handle);
 
 int64_t GetFileSizeByPath(const char* path);  // -1 when the file can't be opened

@@ -4,6 +4,8 @@
 
 #include "ArchiveWriter.h"
 #include "QzByteReader.h"
+#include "QzChar.h"
+#include "QzMemoryDebug.h"
 #include "TemporaryFolder.h"
 
 namespace {
@@ -33,6 +35,11 @@ std::optional<Bytes> ReadAll(const std::shared_ptr<Archive>& archive, std::u16st
         data.resize(before + stream->Read(data.data() + before, 1, std::min<size_t>(step, 200'000)));
     }
     return data;
+}
+
+// The place of the first entry in an archive whose directory is not packed.
+size_t FirstEntry(const Bytes& archive) {
+    return qz::LoadNumber<uint64_t>(&archive[16]) + qz::LoadNumber<uint64_t>(&archive[24]);
 }
 
 class ArchiveTest : public TemporaryFolder {
@@ -68,7 +75,8 @@ TEST_F(ArchiveTest, GivesBackFilesInEveryMode) {
             const Bytes image = writer.Write();
             const auto onDisk = OnDisk(image, "key"), preloaded = OnDisk(image, "key");
             ASSERT_TRUE(onDisk && preloaded && preloaded->LoadIntoMemory(false));
-            for (const auto& archive : {onDisk, preloaded, Archive::OpenFromMemoryImage(image, "key")}) {
+            for (const auto& archive : {onDisk, preloaded, Archive::OpenFromMemoryImage(image, "key"),
+                                        Archive::OpenMemoryImageCopy(image, "key")}) {
                 for (const auto& file : files) {
                     const std::u16string path(file.name, file.name + std::strlen(file.name));
                     for (const size_t step : {1 << 30, 1000, 7}) {
@@ -129,27 +137,33 @@ TEST_F(ArchiveTest, FindsNamesInTheirCharCode) {
     writer.charCode = 932;
     writer.Add("\x83\x5C\x83\x74\x83\x67/\x95\x5C.png", {1});  // "ソフト/表.png": the second bytes look like "\"
     writer.Add("A/b.txt", {2});
+    writer.Add("\x87\x82/Stage\x87\x55.png", {3});  // "№/StageⅡ.png", each in the lower of its two codes
     const auto archive = OnDisk(writer.Write());
     EXPECT_EQ(ReadAll(archive, u"ソフト/表.PNG"), Bytes{1});
     EXPECT_EQ(archive->Find(u"ソフト\\*.png").at(0).name, u"表.png");
     EXPECT_EQ(ReadAll(archive, u"a\\B.TXT\\behind a file"), Bytes{2});
-    for (const char16_t* missing : {u"a", u"a/c.txt", u"b.txt", u""}) EXPECT_FALSE(ReadAll(archive, missing));
+    EXPECT_EQ(ReadAll(archive, u"№/stageⅡ.png"), Bytes{3});
+    for (const char16_t* missing : {u"a", u"a/c.txt", u"b.txt", u"", u"№", u"№/stageⅡ", u"№/stageⅢ.png"})
+        EXPECT_FALSE(ReadAll(archive, missing));
 }
 
 TEST_F(ArchiveTest, MatchesPatternsWithoutGoingBack) {
     ArchiveWriter writer;
-    for (const char* name : {"A.png", "a.b.png", "Sub/c.png", "Sub/cc.txt"}) writer.Add(name, {1});
+    for (const char* name : {"A.png", "a.b.png", "Sub/c.png", "Sub/cc.txt", "Wide/😀.txt"}) writer.Add(name, {1});
     const auto archive = OnDisk(writer.Write());
     const struct {
         const char16_t* pattern;
         std::vector<std::u16string> names;
     } cases[] = {
-        {u"*", {u"A.png", u"a.b.png", u"Sub", u"."}},
+        {u"*", {u"A.png", u"a.b.png", u"Sub", u"Wide", u"."}},
         {u"*.PNG", {u"A.png"}},
         {u"?.png", {u"A.png"}},
         {u"a**", {u"A.png", u"a.b.png"}},
         {u"Sub/*", {u"c.png", u"cc.txt", u".", u".."}},
         {u"sub\\c*c.*", {u"cc.txt"}},
+        {u"wide/?.txt", {u"😀.txt"}},
+        {u"wide/??.txt", {}},
+        {u"/Sub/?.png", {u"c.png"}},
         {u"none/*", {}},
     };
     for (const auto& c : cases) {
@@ -157,6 +171,90 @@ TEST_F(ArchiveTest, MatchesPatternsWithoutGoingBack) {
         for (const auto& found : archive->Find(c.pattern)) names.push_back(found.name);
         EXPECT_EQ(names, c.names) << testing::PrintToString(std::u16string(c.pattern));
     }
+}
+
+TEST_F(ArchiveTest, KeepsAFileAndAFolderOfOneNameApart) {
+    ArchiveWriter writer;
+    writer.Add("Sub/a", {1});
+    writer.Add("Sub/A/x", {2});
+    const auto archive = OnDisk(writer.Write());
+    EXPECT_EQ(ReadAll(archive, u"Sub/a"), Bytes{1});
+    EXPECT_EQ(ReadAll(archive, u"Sub/A/x"), Bytes{2});
+    EXPECT_EQ(archive->Find(u"sub/a/x").size(), 1u);
+}
+
+TEST_F(ArchiveTest, HasACurrentFolder) {
+    ArchiveWriter writer;
+    for (const auto& [name, depth] : {std::pair("f", 0), {"A/f", 1}, {"A/B/f", 2}}) writer.Add(name, {uint8_t(depth)});
+    const auto archive = OnDisk(writer.Write());
+    const struct {
+        const char16_t* path;
+        bool restores;
+        int result;
+        uint8_t depth;
+    } steps[] = {
+        {u"..", false, -1, 0},     {u"a", false, 0, 1},    {u".", false, 0, 1}, {u"f", false, -1, 1},
+        {u"b\\", false, 0, 2},     {u"..", false, 0, 1},   {u"/", false, 0, 0}, {u"a/none", true, -1, 0},
+        {u"a/none", false, -1, 1}, {u"\\a/b", true, 0, 2},
+    };
+    for (const auto& step : steps) {
+        EXPECT_EQ(archive->ChangeDir(step.path, step.restores), step.result) << &step - steps;
+        EXPECT_EQ(ReadAll(archive, u"f"), Bytes{step.depth}) << &step - steps;
+        EXPECT_EQ(ReadAll(archive, u"/f"), Bytes{0});
+    }
+}
+
+TEST_F(ArchiveTest, ShowsItsFilesInAMemoryImage) {
+    ArchiveWriter writer;
+    const Bytes data = SampleData(300);
+    writer.Add("\x95\x5C/a", data);  // "表/a"
+    writer.Add("packed", data, true, true);
+    writer.charCode = 932;
+    const Bytes hidden = writer.Write();
+    const auto bytesInImage = [](const Archive& archive) {
+        const auto [position, size] = archive.GetFileInfo(qz::charCode::utf8, "表/A").value();
+        const auto bytes = archive.GetMemoryImage().subspan(position, size);
+        return Bytes(bytes.begin(), bytes.end());
+    };
+    EXPECT_NE(bytesInImage(*Archive::OpenFromMemoryImage(hidden)), data);
+    const auto copy = Archive::OpenMemoryImageCopy(Bytes(hidden));
+    EXPECT_EQ(bytesInImage(*copy), data);
+    EXPECT_FALSE(copy->GetFileInfo(qz::charCode::wide, u"表"));
+    EXPECT_TRUE(OnDisk(hidden)->GetMemoryImage().empty());
+
+    Bytes image = hidden;
+    auto inPlace = Archive::OpenMemoryImageInPlace(image);
+    EXPECT_EQ(inPlace->GetMemoryImage().data(), image.data());
+    EXPECT_EQ(bytesInImage(*inPlace), data);
+    EXPECT_EQ(ReadAll(inPlace, u"packed"), data);
+    inPlace.reset();
+    EXPECT_EQ(image, hidden);
+    EXPECT_FALSE(Archive::OpenMemoryImageInPlace(image, "other key"));
+    EXPECT_FALSE(Archive::OpenMemoryImageCopy(image, "other key"));
+}
+
+TEST_F(ArchiveTest, TakesAHuffmanPartOfNoBytes) {
+    ArchiveWriter writer;
+    writer.hidden = writer.packedDirectory = false;
+    writer.huffmanKilobytes = 0;
+    writer.Add("a", SampleData(100));
+    Bytes image = writer.Write();
+    packer::Patch(image, FirstEntry(image) + 64, uint64_t{0});
+    EXPECT_EQ(ReadAll(Archive::OpenFromMemoryImage(image), u"a"), SampleData(100));
+}
+
+TEST_F(ArchiveTest, DecodesLaterWhenAsked) {
+    ArchiveWriter writer;
+    writer.Add("a", SampleData(1000), true, true);
+    writer.Add("b", SampleData(1000), true, true);
+    const auto archive = OnDisk(writer.Write());
+    const auto checked = Archive::OpenFile(archive, u"a", true), waiting = Archive::OpenFile(archive, u"b", true);
+    EXPECT_TRUE(checked->IdleCheck());
+    std::filesystem::remove("Data.qza");
+    Bytes data(1000);
+    EXPECT_EQ(waiting->Read(data.data(), 1, 1000), 0u);
+    EXPECT_EQ(checked->Read(data.data(), 1, 1000), 1000u);
+    EXPECT_EQ(data, SampleData(1000));
 }
 
 TEST_F(ArchiveTest, DecodesAnOpenFileOnce) {
@@ -237,6 +335,48 @@ TEST_F(ArchiveTest, RefusesDirectoriesThatUnpackOutOfAllProportion) {
     archive.resize(64);
     archive.insert(archive.end(), packed.begin(), packed.end());
     EXPECT_FALSE(Archive::OpenFromMemoryImage(archive));
+}
+
+// Each entry's name is read and hashed, so that a long one which all entries share would take minutes.
+TEST_F(ArchiveTest, RefusesNamesOutOfAllProportion) {
+    const struct {
+        size_t length, entries;
+        bool opens;
+    } cases[] = {{4095, 1, true}, {4096, 1, false}, {4000, 2, true}, {4000, 3, false}};
+    for (const auto& c : cases) {
+        ArchiveWriter writer;
+        writer.hidden = writer.packedDirectory = false;
+        writer.Add(std::string(c.length, 'a'), {});
+        for (size_t i = 1; i < c.entries; ++i) writer.Add("b" + std::to_string(i), {});
+        Bytes image = writer.Write();
+        for (size_t i = 1; i < c.entries; ++i) packer::Patch(image, FirstEntry(image) + 72 * i, uint64_t{0});
+        EXPECT_EQ(Archive::OpenFromMemoryImage(image) != nullptr, c.opens) << c.length << " " << c.entries;
+    }
+}
+
+TEST_F(ArchiveTest, TakesNoMemoryForAFileThatIsShorterThanItSays) {
+    constexpr uint32_t size = 300'000;
+    ArchiveWriter writer;
+    writer.hidden = writer.packedDirectory = false;
+    writer.Add("a", Bytes(size), true);
+    Bytes image = writer.Write();
+    EXPECT_EQ(ReadAll(Archive::OpenFromMemoryImage(image), u"a"), Bytes(size));
+    packer::Patch(image, 64, size + 1);
+    packer::Patch(image, FirstEntry(image) + 48, size + 1);
+    const auto archive = Archive::OpenFromMemoryImage(image);
+    ASSERT_TRUE(archive);
+    qz::SetLibMemoryDebug({.logSize = size + 1});
+    EXPECT_FALSE(ReadAll(archive, u"a"));
+    EXPECT_EQ(Read("Log.txt"), "");
+}
+
+TEST_F(ArchiveTest, KeepsWhatItHasDecodedOutOfTheLog) {
+    ArchiveWriter writer;
+    writer.Add("a", SampleData(1000), true);
+    const auto stream = Archive::OpenFile(OnDisk(writer.Write()), u"a");
+    qz::DumpLibMemory();
+    EXPECT_NE(Read("Log.txt").find("Alloc num:2"), std::string::npos);
+    EXPECT_EQ(Read("Log.txt").find("data:["), std::string::npos);
 }
 
 // Cut off anywhere, or with any byte changed, an archive never brings more than a failure.

@@ -2,7 +2,9 @@
 
 #include "ArchiveWriter.h"
 #include "QzChar.h"
+#include "QzLog.h"
 #include "QzStream.h"
+#include "QzStreamLimit.h"
 #include "TemporaryFolder.h"
 #include "testing.h"
 
@@ -84,6 +86,78 @@ TEST_F(FileTest, FallsBackToLooseFilesWhenTheArchiveIsDamaged) {
     EXPECT_EQ(ReadText("Data/Map/both.txt"), "archive") << "a repaired archive is found";
 }
 
+TEST_F(FileTest, ReadsARefusedArchiveOnlyOnce) {
+    WriteGame();
+    qz::SetArchiveKeyString("other");
+    EXPECT_EQ(ReadText("Data/Map/both.txt"), "loose");
+    win::testing::FailCall("ReadFile");
+    const auto loose = qz::StreamOpen(u"Data/Map/both.txt");
+    char byte;
+    EXPECT_EQ(loose->Read(&byte, 1, 1), 0u) << "this is the first read since";
+    qz::SetArchiveKeyString("secret");
+    EXPECT_EQ(ReadText("Data/Map/both.txt"), "archive");
+}
+
+TEST_F(FileTest, ComesFromTheOutermostArchive) {
+    ArchiveWriter outer, inner;
+    outer.Add("Sub/f", Text("outer"));
+    inner.Add("f", Text("inner"));
+    Write("Data.qza", outer.Write());
+    Write("Data/Sub.qza", inner.Write());
+    EXPECT_EQ(qz::PreloadArchive("Data/Sub.qza"), 0);
+    EXPECT_EQ(ReadText("Data/Sub/f"), "outer");
+}
+
+TEST_F(FileTest, OnlySoManyStreamsAreOpen) {
+    WriteGame();
+    win::testing::FailCall("VirtualAlloc", 1, 3);
+    EXPECT_FALSE(qz::StreamOpen(u"Data.vorn"));
+    EXPECT_NE(Read("Log.txt").find("ファイルの情報を格納するメモリの確保に失敗しました\r\n"), std::string::npos);
+
+    std::vector<std::unique_ptr<qz::DataStream>> streams(qz::mostOpenStreams - 1);
+    for (auto& stream : streams) stream = qz::CountOpenStream(std::make_unique<qz::MemoryStream>(Bytes()));
+    auto last = qz::StreamOpen(u"Data/Map/a.txt");
+    ASSERT_TRUE(last && last->IsInArchive());
+    EXPECT_FALSE(qz::StreamOpen(u"Data.vorn"));
+    EXPECT_NE(Read("Log.txt").find("同時に開けるファイルの数が限界を超えました\r\n"), std::string::npos);
+    last.reset();
+    EXPECT_TRUE(qz::StreamOpen(u"Data.vorn"));
+}
+
+TEST_F(FileTest, ComesThroughAProgramsOwnTable) {
+    WriteGame();
+    static std::string current;
+    const qz::StreamFunctionsAnsi table = {
+        .Open = [](const std::string& path, qz::OpenFlags flags) -> std::unique_ptr<qz::DataStream> {
+            static const Bytes data = Text("own");
+            return path == "表.txt" && !flags.asynchronous ? std::make_unique<qz::MemoryStream>(data) : nullptr;
+        },
+        .ChangeDir = [](const std::string& path) { return (current = path).empty() ? -1 : 0; },
+        .GetDir = [] { return current; },
+        .Find = [](const std::string& pattern) { return std::vector<qz::FileInfo>{{.name = pattern, .size = 3}}; },
+    };
+    EXPECT_EQ(qz::SetStreamFunctionsAnsi(&table), 0);
+    EXPECT_EQ(qz::StreamChangeDir(qz::GetCurrentDir() + u"\\Data"), 0);
+    qz::AddLogTextUtf16(u"here");
+    EXPECT_TRUE(Read("Data/Log.txt").ends_with("here")) << "the log begins in the table's directory";
+
+    qz::StreamChangeDir(u"C:\\表");
+    qz::SetUseArchive(false);
+    EXPECT_FALSE(qz::IsDefaultStreamFunctions());
+    EXPECT_EQ(ReadText("表.txt"), "own");
+    EXPECT_EQ(qz::OpenFileRead("表.txt", true), 0);
+    EXPECT_EQ(FindNames("表*"), std::vector<std::string>{"表*"});
+    EXPECT_EQ(qz::FindFileInfo("*").at(0).size, 3);
+    EXPECT_EQ(qz::MakeFullPathAnsi("a/../ソ"), "C:\\表\\ソ");
+    EXPECT_EQ(qz::MakeFullPathAnsi("a", "D:\\"), "D:\\a");
+
+    qz::SetStreamFunctionsAnsi(nullptr);
+    EXPECT_EQ(ReadText("Data/Map/both.txt"), "loose");
+    qz::SetStreamFunctions(&qz::plainStreamFunctions);
+    qz::SetUseArchive(true);
+    EXPECT_EQ(ReadText("Data/Map/both.txt"), "archive") << "a copy of the default table counts as the default";
+}
+
 TEST_F(FileTest, FindsArchivesThatAppearLater) {
     WriteGame();
     std::filesystem::rename("Data.vorn", "Later.vorn");
@@ -157,8 +231,11 @@ TEST_F(FileTest, WritingReportsWhatWentWrong) {
 
     qz::WriteOnlyFile full(u"shot.png");
     win::testing::FailCall("WriteFile");
-    EXPECT_EQ(full.Write("0", 1), -1);
-    EXPECT_EQ(full.Write("1", 1), 0);
+    size_t written = 9;
+    EXPECT_EQ(full.Write("0", 1, &written), -1);
+    EXPECT_EQ(written, 0u);
+    EXPECT_EQ(full.Write("12", 2, &written), 0);
+    EXPECT_EQ(written, 2u);
     EXPECT_EQ(full.Close(), -1);
     EXPECT_FALSE(qz::WriteOnlyFile(u"none/shot.png").IsOpen());
 }

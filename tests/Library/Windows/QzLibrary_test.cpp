@@ -106,6 +106,16 @@ TEST_F(LibraryTest, RefusesToStart) {
     }
 }
 
+TEST_F(LibraryTest, GoesBackToItsFirstDirectoryThroughTheTableInForce) {
+    ASSERT_EQ(InitializeLibrary(), 0);
+    static std::u16string changedTo;
+    StreamFunctions table = GetStreamFunctions();
+    table.ChangeDir = [](const std::u16string& path) { return (changedTo = path).empty() ? -1 : 0; };
+    SetStreamFunctions(&table);
+    TerminateLibrary();
+    EXPECT_EQ(changedTo, table.GetDir());
+}
+
 TEST_F(LibraryTest, EndsWhenThePlayerClosesTheWindow) {
     ASSERT_EQ(InitializeLibrary(), 0);
     win::PostMessageW(GetMainWindowHandle(), win::WM_CLOSE, 0, 0);

@@ -6,6 +6,8 @@
 #include <cstring>
 #include <string>
 
+#include "QzByteReader.h"
+
 namespace qz {
 
 uint32_t ComputeCrc32(std::span<const uint8_t> data) {
@@ -15,7 +17,8 @@ uint32_t ComputeCrc32(std::span<const uint8_t> data) {
 // The bytes at even places make the first four bytes of the key, those at odd places the rest.
 ArchiveKey MakeArchiveKey(std::string_view keyString) {
     std::string text(keyString);
-    if (text.size() < 4) text += defaultArchiveKeyString;
+    constexpr size_t shortestKeyString = 4;
+    if (text.size() < shortestKeyString) text += defaultArchiveKeyString;
     std::vector<uint8_t> halves[2];
     for (size_t i = 0; i < text.size(); ++i) halves[i % 2].push_back(static_cast<uint8_t>(text[i]));
     const uint64_t sums = ComputeCrc32(halves[0]) | uint64_t{ComputeCrc32(halves[1])} << 32;
@@ -55,9 +58,9 @@ std::vector<uint8_t> DecodeBase64Text(std::string_view text) {
         }
         return bytes;
     };
-    const auto length = decode(text.substr(0, 6), 4);
-    const uint32_t size = length[0] | length[1] << 8 | length[2] << 16 | uint32_t{length[3]} << 24;
-    text.remove_prefix(std::min<size_t>(text.size(), 6));
+    constexpr size_t lengthCharacters = 6;
+    const auto size = LoadNumber<uint32_t>(decode(text.substr(0, lengthCharacters), sizeof(uint32_t)).data());
+    text.remove_prefix(std::min(text.size(), lengthCharacters));
     if (size > text.size() * 3 / 4) return {};
     return decode(text, size);
 }

@@ -15,6 +15,9 @@ namespace qz {
 std::optional<uint64_t> GetLzDataSize(std::span<const uint8_t> packed);
 std::optional<uint64_t> GetHuffmanDataSize(std::span<const uint8_t> packed);
 
+// Whether the tokens of LZ data add up to this size, found without any room for the output.
+bool DoesLzDataAddUp(std::span<const uint8_t> packed, uint64_t size);
+
 bool DecodeLzData(std::span<const uint8_t> packed, std::span<uint8_t> output);
 bool DecodeHuffmanData(std::span<const uint8_t> packed, std::span<uint8_t> output);
 

@@ -2,7 +2,10 @@
 
 namespace qz {
 
-ByteBlock AllocByteBlock(uint64_t size) { return {.data = AllocLibBuffer<uint8_t>(size), .size = size}; }
+ByteBlock AllocByteBlock(uint64_t size) {
+    constexpr bool noDump = true;
+    return {.data = LibBuffer<uint8_t>(static_cast<uint8_t*>(AllocLibMemoryAligned(size, 0, noDump))), .size = size};
+}
 
 ByteBlock ReadStoredData(DataStream& archive, uint64_t position, uint64_t size, const std::optional<ArchiveKey>& key,
                          uint64_t keyPosition) {
@@ -16,6 +19,9 @@ ByteBlock ReadStoredData(DataStream& archive, uint64_t position, uint64_t size, 
 
 ByteBlock Unpack(const ByteBlock& packed, uint64_t size, const Packing& packing) {
     if (!packed || !packing.CanHold(packed.size, size)) return {};
+    constexpr uint64_t largestTrustedRatio = 32;
+    const bool isDoubtful = packing.addsUp && size > packed.size * largestTrustedRatio;
+    if (isDoubtful && !packing.addsUp(packed.Bytes(), size)) return {};
     ByteBlock output = AllocByteBlock(size);
     if (!output || !packing.decode(packed.Bytes(), output.Bytes())) return {};
     return output;

@@ -9,7 +9,7 @@
 // The way from an archive's stored bytes to what they hold.
 namespace qz {
 
-// Bytes in the library's memory; false when there was none left or they couldn't be had.
+// Bytes in the library's memory, which the log never shows; false when there was none left or they couldn't be had.
 struct ByteBlock {
     LibBuffer<uint8_t> data;
     size_t size = 0;
@@ -26,9 +26,10 @@ struct Packing {
     bool (*decode)(std::span<const uint8_t> packed, std::span<uint8_t> output);
     // The most that one packed byte can stand for. Sizes that promise more are lies, found before memory is asked for.
     uint64_t maximumRatio;
+    bool (*addsUp)(std::span<const uint8_t> packed, uint64_t size) = nullptr;  // the closer look at a large ratio
     bool CanHold(uint64_t packedSize, uint64_t size) const { return size <= packedSize * maximumRatio; }
 };
-inline constexpr Packing lzPacking = {.decode = DecodeLzData, .maximumRatio = 2049};
+inline constexpr Packing lzPacking = {.decode = DecodeLzData, .maximumRatio = 2049, .addsUp = DoesLzDataAddUp};
 inline constexpr Packing huffmanPacking = {.decode = DecodeHuffmanData, .maximumRatio = 8};
 
 ByteBlock Unpack(const ByteBlock& packed, uint64_t size, const Packing& packing);

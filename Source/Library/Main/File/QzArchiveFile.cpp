@@ -1,5 +1,7 @@
+// The files of an archive as streams: their keys, their unpacking and reading them.
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "QzArchive_.h"
 
@@ -9,15 +11,23 @@ namespace qz {
 class ArchiveFileStream : public SizedStream {
 public:
     ArchiveFileStream(std::shared_ptr<const Archive> archive, const Archive::Entry& entry)
-        : SizedStream(entry.size), archive_(std::move(archive)), entry_(entry) {
-        if (entry.lzSize || entry.huffmanSize) {
-            decoded_ = archive_->ShareDecoded(entry);
-        } else {
-            data_ = archive_->OpenData();
-            key_ = archive_->MakeEntryKey(entry);
-        }
+        : SizedStream(entry.size),
+          archive_(std::move(archive)),
+          entry_(entry),
+          awaitsDecoding_(entry.lzSize || entry.huffmanSize) {
+        if (awaitsDecoding_) return;
+        data_ = archive_->OpenData();
+        key_ = archive_->GetKeyOnEntry(entry);
     }
-    bool IsOpen() const { return decoded_ || data_; }
+    bool IsOpen() const { return awaitsDecoding_ || decoded_ || data_; }
+    void Decode() {
+        if (std::exchange(awaitsDecoding_, false)) decoded_ = archive_->ShareDecoded(entry_);
+    }
+
+    bool IdleCheck() override {
+        Decode();
+        return true;
+    }
     bool IsInArchive() override { return true; }
 
     size_t Read(void* buffer, size_t elementSize, size_t count) override {
@@ -27,7 +37,8 @@ public:
 
 protected:
     size_t ReadAt(uint64_t position, void* buffer, size_t size) override {
-        if (size == 0) return 0;
+        Decode();
+        if (size == 0 || !IsOpen()) return 0;
         if (decoded_) {
             std::memcpy(buffer, decoded_->data.get() + position, size);
             return size;
@@ -41,20 +52,27 @@ protected:
 private:
     const std::shared_ptr<const Archive> archive_;
     const Archive::Entry& entry_;
+    bool awaitsDecoding_;
     std::shared_ptr<const ByteBlock> decoded_;
     std::unique_ptr<DataStream> data_;
     std::optional<ArchiveKey> key_;
 };
 
-std::unique_ptr<DataStream> Archive::OpenFile(std::shared_ptr<const Archive> archive, std::u16string_view path) {
-    const Entry* entry = archive->FindEntry(path);
-    if (!entry || entry->ownFolder) return nullptr;
+std::unique_ptr<DataStream> Archive::OpenFile(std::shared_ptr<const Archive> archive, std::u16string_view path,
+                                              bool decodesLater) {
+    const Entry* entry = archive->FindFile(path);
+    if (!entry) return nullptr;
     auto stream = std::make_unique<ArchiveFileStream>(std::move(archive), *entry);
+    if (!decodesLater) stream->Decode();
     return stream->IsOpen() ? std::move(stream) : nullptr;
 }
 
 uint64_t Archive::GetHuffmanPart(const Entry& entry) const {
     return entry.huffmanSize ? std::min(entry.lzSize.value_or(entry.size), 2 * huffmanEdge_) : 0;
+}
+
+uint64_t Archive::GetStoredSize(const Entry& entry) const {
+    return entry.huffmanSize.value_or(0) + entry.lzSize.value_or(entry.size) - GetHuffmanPart(entry);
 }
 
 // Whether the stored data has its place in the archive, and can hold what it announces.
@@ -66,15 +84,18 @@ bool Archive::HasSoundData(const Entry& entry, uint64_t room) const {
 }
 
 // Each file has a key of its own, made from the names on the way from it to the root.
-std::optional<ArchiveKey> Archive::MakeEntryKey(const Entry& entry) const {
-    if (!key_) return std::nullopt;
+ArchiveKey Archive::MakeEntryKey(const Entry& entry) const {
+    constexpr size_t longest = 2040;
     std::string text = keyString_;
     for (const Entry* next = &entry;; next = &entries_[folders_[next->folder].entry]) {
         text += next->packedName.substr(0, next->packedName.find('\0'));
-        if (next->folder == 0) break;
+        if (next->folder == 0 || text.size() >= longest) break;
     }
-    constexpr size_t longest = 2040;
     return MakeArchiveKey(std::string_view(text).substr(0, longest));
+}
+
+std::optional<ArchiveKey> Archive::GetKeyOnEntry(const Entry& entry) const {
+    return filesAreHidden_ ? std::optional(MakeEntryKey(entry)) : std::nullopt;
 }
 
 ByteBlock Archive::Decode(const Entry& entry) const {
@@ -83,8 +104,9 @@ ByteBlock Archive::Decode(const Entry& entry) const {
     const uint64_t size = entry.lzSize.value_or(entry.size);  // before the LZ data is unpacked
     const uint64_t decoded = GetHuffmanPart(entry), uncoded = size - decoded;
     const uint64_t coded = entry.huffmanSize.value_or(0);
-    ByteBlock data = ReadStoredData(*file, entry.position, coded + uncoded, MakeEntryKey(entry), entry.size);
-    if (data && entry.huffmanSize) {
+    ByteBlock data = ReadStoredData(*file, entry.position, GetStoredSize(entry), GetKeyOnEntry(entry), entry.size);
+    // With edges of no length, some writers store a Huffman header for nothing and some none.
+    if (data && coded > 0) {
         ByteBlock whole = AllocByteBlock(size);
         if (!whole || !DecodeHuffmanData(data.Bytes().first(coded), whole.Bytes().first(decoded))) return {};
         if (uncoded > 0) {

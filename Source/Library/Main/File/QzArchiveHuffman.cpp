@@ -1,11 +1,11 @@
+// Huffman data: a header that is read from the top bit of each byte on, with the decoded size and the weight of every
+// byte value, then the codes, which are read from the lowest bit on.
 #include <algorithm>
 #include <cstring>
 
 #include "QzArchiveCodec.h"
 #include "QzByteReader.h"
 
-// Huffman data: a header that is read from the top bit of each byte on, with the decoded size and the weight of every
-// byte value, then the codes, which are read from the lowest bit on.
 namespace qz {
 
 namespace {
@@ -22,7 +22,9 @@ public:
         }
         return value;
     }
-    // Nothing when more was read than there is.
+    // A number behind six bits that give its width.
+    uint64_t SizedNumber() { return Bits(static_cast<int>(Bits(6)) + 1); }
+    // The bytes behind the header; nothing when more was read than there is.
     std::optional<std::span<const uint8_t>> Rest() const {
         const size_t bytes = (position_ + 7) / 8;
         if (bytes > data_.size()) return std::nullopt;
@@ -45,8 +47,8 @@ struct Header {
 std::optional<Header> ReadHeader(std::span<const uint8_t> packed) {
     HeaderReader in(packed);
     Header header;
-    header.decodedSize = in.Bits(static_cast<int>(in.Bits(6)) + 1);
-    in.Bits(static_cast<int>(in.Bits(6)) + 1);  // a second size that decoding doesn't need
+    header.decodedSize = in.SizedNumber();
+    in.SizedNumber();  // a second size that decoding doesn't need
     uint16_t weight = 0;
     for (uint16_t& w : header.weights) {
         const int width = (static_cast<int>(in.Bits(3)) + 1) * 2;
@@ -138,7 +140,7 @@ bool DecodeHuffmanData(std::span<const uint8_t> packed, std::span<uint8_t> outpu
     const uint8_t* const inEnd = in + header->codes.size();
     uint8_t* out = output.data();
     uint8_t* const outEnd = out + output.size();
-    uint64_t bits = 0;  // the next ones, `count` of them
+    uint64_t bits = 0;  // the next `count` bits of the data
     int count = 0;
 
     const auto takeBitByBit = [&](uint8_t& byte) {

@@ -1,16 +1,18 @@
+// Makes archives look like folders: a path through the folder "Data" is looked for in "Data.qza" beside it.
 #include <unordered_map>
 
 #include "QzArchive_.h"
 #include "QzChar.h"
 #include "QzFile.h"
+#include "QzStreamLimit.h"
 #include "QzThread.h"
 
-// Makes archives look like folders: a path through the folder "Data" is looked for in "Data.qza" beside it.
 namespace qz {
 
 namespace {
 
 constexpr std::u16string_view defaultExtension = u"qza";
+constexpr size_t longestExtension = 63;
 std::u16string archiveExtension(defaultExtension);
 std::string archiveKeyString(defaultArchiveKeyString);
 ArchivePriority archivePriority = ArchivePriority::ArchiveFirst;
@@ -19,8 +21,11 @@ ArchivePriority archivePriority = ArchivePriority::ArchiveFirst;
 struct OpenArchive {
     std::shared_ptr<Archive> archive;
     int preloads = 0;
+    bool isOutermost = false;  // a search has come here from the outside and found no archive on its way
 };
 std::unordered_map<std::u16string, OpenArchive> openArchives;
+// The files that were no sound archives, as they were then. They aren't read again for every file below them.
+std::unordered_map<std::u16string, FileStamp> refusedArchives;
 LibCriticalSection archivesLock;
 
 // The current folder, once no archive was found around it. Whatever a game adds while it runs, it adds inside.
@@ -31,10 +36,30 @@ OpenArchive* FindOpenArchive(const std::u16string& path) {
     return known == openArchives.end() ? nullptr : &known->second;
 }
 
+OpenArchive* FindOutermostArchive(const std::u16string& path) {
+    OpenArchive* known = FindOpenArchive(path);
+    return known && known->isOutermost ? known : nullptr;
+}
+
 OpenArchive* FindOrOpenArchive(const std::u16string& path) {
     if (OpenArchive* known = FindOpenArchive(path)) return known;
-    auto archive = Archive::OpenFromDisk(path, archiveKeyString);
-    return archive ? &(openArchives[UpperCaseLetters(path)] = {.archive = std::move(archive)}) : nullptr;
+    if (!plainStreamFunctions.Open(path, {})) return nullptr;
+    const std::u16string name = UpperCaseLetters(path);
+    const auto stamp = GetFileStamp(path);
+    const auto refused = refusedArchives.find(name);
+    if (refused != refusedArchives.end() && refused->second == stamp) return nullptr;
+    if (auto archive = Archive::OpenFromDisk(path, archiveKeyString)) {
+        return &(openArchives[name] = {.archive = std::move(archive)});
+    }
+    if (stamp) refusedArchives[name] = *stamp;
+    return nullptr;
+}
+
+// With other settings, other files are archives.
+void ForgetSearches() {
+    searchedSurroundings.clear();
+    refusedArchives.clear();
+    for (auto& [path, open] : openArchives) open.isOutermost = false;
 }
 
 struct ArchivePath {
@@ -42,35 +67,37 @@ struct ArchivePath {
     std::u16string inside;
 };
 
-// The outermost folder on the way decides, but an archive that is open already spares looking for others.
+// The outermost archive on the way decides. Once it is known, the disk is not asked for others.
 ArchivePath ResolveArchivePath(const std::u16string& path) {
-    const std::u16string here = GetCurrentDir() + u'\\';
+    const std::u16string here = StreamGetCurrentDir() + u'\\';
     const std::u16string full = MakeFullPath(path, &here), extension = u"." + archiveExtension;
     const bool isInside = full.starts_with(here);
     constexpr size_t behindDrive = 3;
     const LibLockGuard guard(archivesLock);
-    for (const auto& find : {FindOpenArchive, FindOrOpenArchive}) {
+    for (const auto& find : {FindOutermostArchive, FindOrOpenArchive}) {
         const bool skipsSurroundings = find == FindOrOpenArchive && isInside && here == searchedSurroundings;
         size_t end = skipsSurroundings ? here.size() : behindDrive;
         for (; (end = full.find(u'\\', end)) != full.npos; ++end) {
-            const OpenArchive* archive = find(full.substr(0, end) + extension);
-            if (archive) return {.archive = archive->archive, .inside = full.substr(end + 1)};
+            OpenArchive* archive = find(full.substr(0, end) + extension);
+            if (!archive) continue;
+            archive->isOutermost = true;
+            return {.archive = archive->archive, .inside = full.substr(end + 1)};
         }
     }
     if (isInside) searchedSurroundings = here;
     return {};
 }
 
-std::unique_ptr<DataStream> OpenInArchive(const std::u16string& path) {
+std::unique_ptr<DataStream> OpenInArchive(const std::u16string& path, OpenFlags flags) {
     const auto [archive, inside] = ResolveArchivePath(path);
-    return archive ? Archive::OpenFile(archive, inside) : nullptr;
+    return archive ? Archive::OpenFile(archive, inside, flags.asynchronous) : nullptr;
 }
 
-std::unique_ptr<DataStream> ArcStreamOpen(const std::u16string& path) {
+std::unique_ptr<DataStream> ArcStreamOpen(const std::u16string& path, OpenFlags flags) {
     const bool archiveFirst = archivePriority == ArchivePriority::ArchiveFirst;
-    auto stream = archiveFirst ? OpenInArchive(path) : plainStreamFunctions.Open(path);
-    if (stream) return stream;
-    return archiveFirst ? plainStreamFunctions.Open(path) : OpenInArchive(path);
+    auto stream = (archiveFirst ? OpenInArchive : plainStreamFunctions.Open)(path, flags);
+    if (!stream) stream = (archiveFirst ? plainStreamFunctions.Open : OpenInArchive)(path, flags);
+    return CountOpenStream(std::move(stream));
 }
 
 // Whatever the priority, an archive is looked through alone.
@@ -86,14 +113,14 @@ const StreamFunctions archiveStreamFunctions = {
 
 int SetArchiveExtension(const char* extension) {
     archiveExtension = NarrowToWide(extension);
-    if (archiveExtension.empty() || archiveExtension.size() >= 64) archiveExtension = defaultExtension;
-    searchedSurroundings.clear();
+    if (archiveExtension.empty() || archiveExtension.size() > longestExtension) archiveExtension = defaultExtension;
+    ForgetSearches();
     return 0;
 }
 
 int SetArchiveKeyString(const char* key) {
     archiveKeyString = key ? key : defaultArchiveKeyString;
-    searchedSurroundings.clear();
+    ForgetSearches();
     return 0;
 }
 
@@ -116,7 +143,7 @@ int ReleasePreloadedArchive(const char* path) {
     const LibLockGuard guard(archivesLock);
     OpenArchive* released = FindOpenArchive(full);
     if (released && released->preloads > 0) --released->preloads;
-    // With it go all that nobody uses.
+    // Every archive that nobody uses is closed now.
     std::erase_if(openArchives,
                   [](const auto& open) { return open.second.preloads == 0 && open.second.archive.use_count() == 1; });
     return 0;
@@ -125,6 +152,7 @@ int ReleasePreloadedArchive(const char* path) {
 int TerminateArchiveLayer() {
     const LibLockGuard guard(archivesLock);
     openArchives.clear();
+    ForgetSearches();
     return 0;
 }
 

@@ -1,18 +1,24 @@
+// LZ data: the decoded size, the packed size with this header (4 bytes each), an escape byte, then tokens. A byte that
+// is not the escape byte stands for itself, and the escape byte twice for one of it. With another byte behind it, it
+// repeats earlier output: that code holds the low bits of the length, whether more of them follow, and how many bytes
+// of distance come last.
+#include <algorithm>
 #include <bit>
 #include <cstring>
 
 #include "QzArchiveCodec.h"
 #include "QzByteReader.h"
 
-// LZ data: the decoded size, the packed size with this header (4 bytes each), an escape byte, then tokens. A byte that
-// is not the escape byte stands for itself, and the escape byte twice for one of it. With another byte behind it, it
-// repeats earlier output: that code holds the low bits of the length, whether more of them follow, and how many bytes
-// of distance come last.
 namespace qz {
 
 namespace {
 
-constexpr size_t headerSize = 9;
+constexpr size_t packedSizeAt = 4, escapeAt = 8, headerSize = 9;
+
+// For data whose header is sound.
+std::span<const uint8_t> TokensOf(std::span<const uint8_t> packed) {
+    return packed.first(LoadNumber<uint32_t>(&packed[packedSizeAt])).subspan(headerSize);
+}
 
 struct Match {
     size_t length, distance;
@@ -49,16 +55,32 @@ void CopyMatch(uint8_t* to, const Match& match) {
 
 std::optional<uint64_t> GetLzDataSize(std::span<const uint8_t> packed) {
     if (packed.size() < headerSize) return std::nullopt;
-    const auto packedSize = LoadNumber<uint32_t>(&packed[4]);
+    const auto packedSize = LoadNumber<uint32_t>(&packed[packedSizeAt]);
     if (packedSize < headerSize || packedSize > packed.size()) return std::nullopt;
     return LoadNumber<uint32_t>(&packed[0]);
 }
 
+bool DoesLzDataAddUp(std::span<const uint8_t> packed, uint64_t size) {
+    if (GetLzDataSize(packed) != size) return false;
+    const uint8_t escape = packed[escapeAt];
+    uint64_t sum = 0;
+    for (auto rest = TokensOf(packed); !rest.empty();) {
+        uint8_t token[8] = {};
+        std::copy_n(rest.begin(), std::min(rest.size(), sizeof token), token);
+        const int literalBytes = token[0] != escape ? 1 : token[1] == escape ? 2 : 0;
+        const Match match = literalBytes ? Match{1, 0, literalBytes} : ReadMatch(token, escape);
+        if (match.distance > sum || static_cast<size_t>(match.tokenBytes) > rest.size()) return false;
+        sum += match.length;
+        rest = rest.subspan(match.tokenBytes);
+    }
+    return sum == size;
+}
+
 bool DecodeLzData(std::span<const uint8_t> packed, std::span<uint8_t> output) {
     if (GetLzDataSize(packed) != output.size()) return false;
-    const uint8_t escape = packed[8];
-    const uint8_t* in = packed.data() + headerSize;
-    const uint8_t* const inEnd = packed.data() + LoadNumber<uint32_t>(&packed[4]);
+    const uint8_t escape = packed[escapeAt];
+    const uint8_t* in = TokensOf(packed).data();
+    const uint8_t* const inEnd = in + TokensOf(packed).size();
     uint8_t* out = output.data();
     uint8_t* const outEnd = out + output.size();
     constexpr uint64_t everyByte = 0x0101010101010101;
@@ -66,7 +88,7 @@ bool DecodeLzData(std::span<const uint8_t> packed, std::span<uint8_t> output) {
 
     while (in < inEnd) {
         if (inEnd - in >= 8 && outEnd - out >= 8) {
-            // Eight bytes at once, and on by as many as stand before the next escape byte.
+            // Copies eight bytes at once, and moves on by as many as stand before the next escape byte.
             const auto bytes = LoadNumber<uint64_t>(in);
             std::memcpy(out, &bytes, sizeof bytes);
             const uint64_t difference = bytes ^ escapes;

@@ -11,6 +11,8 @@ namespace qz {
 namespace {
 
 constexpr size_t headerSize = 64, entrySize = 72, folderSize = 32;
+constexpr size_t longestKeyString = 63;
+constexpr uint32_t nothingIsHidden = 1, directoryIsPlain = 2;  // the header's flags
 
 ByteReader ReadAt(std::span<const uint8_t> table, uint64_t place) {
     ByteReader reader(table);
@@ -43,27 +45,20 @@ struct Archive::Tables {
 };
 
 Archive::Archive(const std::u16string& path, std::span<const uint8_t> image, std::string_view keyString)
-    : path_(path), keyString_(keyString.substr(0, 63)), image_(image), inMemory_(path.empty()) {}
+    : path_(path), keyString_(keyString.substr(0, longestKeyString)), image_(image), inMemory_(path.empty()) {}
 
 std::shared_ptr<Archive> Archive::OpenFromDisk(const std::u16string& path, std::string_view keyString) {
-    const auto file = plainStreamFunctions.Open(path);
+    const auto file = plainStreamFunctions.Open(path, {});
     if (!file) return nullptr;
     std::shared_ptr<Archive> archive(new Archive(path, {}, keyString));
     return archive->ReadDirectory(*file) ? archive : nullptr;
-}
-
-std::shared_ptr<Archive> Archive::OpenFromMemoryImage(std::span<const uint8_t> image, std::string_view keyString) {
-    MemoryStream file(image);
-    std::shared_ptr<Archive> archive(new Archive({}, image, keyString));
-    return archive->ReadDirectory(file) ? archive : nullptr;
 }
 
 bool Archive::LoadIntoMemory(bool inBackground) {
     const auto load = [this] {
         const auto file = OpenData();
         if (!file) return false;
-        file->Seek(0, SeekOrigin::End);
-        ownImage_ = ReadStoredData(*file, 0, static_cast<uint64_t>(file->Tell()), {}, 0);
+        ownImage_ = ReadStoredData(*file, 0, MeasureStream(*file), {}, 0);
         image_ = ownImage_.Bytes();
         return inMemory_ = static_cast<bool>(ownImage_);
     };
@@ -76,14 +71,12 @@ bool Archive::LoadIntoMemory(bool inBackground) {
 
 std::unique_ptr<DataStream> Archive::OpenData() const {
     if (inMemory_) return std::make_unique<MemoryStream>(image_);
-    return plainStreamFunctions.Open(path_);
+    return plainStreamFunctions.Open(path_, {});
 }
 
 bool Archive::ReadDirectory(DataStream& file) {
-    file.Seek(0, SeekOrigin::End);
-    const auto archiveSize = static_cast<uint64_t>(file.Tell());
+    const uint64_t archiveSize = MeasureStream(file);
     uint8_t headerBytes[headerSize];
-    file.Seek(0, SeekOrigin::Start);
     if (file.Read(headerBytes, 1, headerSize) != headerSize) return false;
     ByteReader header(headerBytes);
     constexpr uint8_t magic[] = {'Q', 'Z', 8, 0};  // and the version
@@ -97,8 +90,9 @@ bool Archive::ReadDirectory(DataStream& file) {
     const int nameCode = GetNameCode(header.U32());
     charCode_ = path_.empty() ? charCode::shiftJis : nameCode;
     const uint32_t flags = header.U32();
-    const bool hidden = !(flags & 1), packed = !(flags & 2);
-    if (hidden) key_ = MakeArchiveKey(keyString_);
+    const bool packed = !(flags & directoryIsPlain);
+    filesAreHidden_ = !(flags & nothingIsHidden);
+    if (filesAreHidden_) key_ = MakeArchiveKey(keyString_);
     constexpr uint8_t wholeFiles = 255;
     const uint8_t kilobytes = header.U8();
     huffmanEdge_ = kilobytes == wholeFiles ? UINT64_MAX / 2 : uint64_t{kilobytes} * 1024;
@@ -124,11 +118,13 @@ bool Archive::ReadDirectory(DataStream& file) {
 }
 
 // Goes through the folders from the root on. Each may be reached once, and no two may share an entry: so there are no
-// cycles, and never more entries than their table can hold.
+// cycles, and never more entries than their table can hold. Nor may their names be longer, all together, than the
+// directory.
 bool Archive::ReadFolders(const Tables& tables) {
     const size_t entryLimit = tables.entries.size() / entrySize;
     std::vector<bool> reached(tables.folders.size() / folderSize);
-    std::vector<uint64_t> records = {0};  // where each folder's stands
+    std::vector<uint64_t> records = {0};  // where each folder's record stands
+    size_t nameBytes = 0;
     folders_.emplace_back();
     entries_.reserve(entryLimit);
     for (size_t folder = 0; folder < folders_.size(); ++folder) {
@@ -143,7 +139,8 @@ bool Archive::ReadFolders(const Tables& tables) {
         for (uint64_t i = 0; i < count; ++i) {
             const auto entryRecord = entryRecords.Take(entrySize);
             auto entry = ReadEntry(tables, entryRecord);
-            if (!entry) return false;
+            if (!entry || (nameBytes += entry->packedName.size()) > tables.names.size()) return false;
+            entry->packedName = entry->packedName.substr(0, entry->packedName.find_last_not_of('\0') + 1);
             entry->folder = folder;
             if (entry->ownFolder) {
                 records.push_back(*entry->ownFolder);
@@ -151,22 +148,24 @@ bool Archive::ReadFolders(const Tables& tables) {
                 folders_.push_back({.entry = entries_.size(), .parent = folder});
             }
             entries_.push_back(std::move(*entry));
-            folders_[folder].byName.try_emplace(entries_.back().packedName, &entries_.back());
+            const Entry& added = entries_.back();
+            auto& byName = added.ownFolder ? folders_[folder].foldersByName : folders_[folder].filesByName;
+            byName.try_emplace(added.packedName, &added);
         }
         folders_[folder].entries = std::span(entries_).last(count);
     }
     return true;
 }
 
-// Of a folder, `ownFolder` still is the place of its record.
+// The packed name still has its zeros, and a folder's `ownFolder` still is the place of its record.
 std::optional<Archive::Entry> Archive::ReadEntry(const Tables& tables, std::span<const uint8_t> recordBytes) const {
     ByteReader record(recordBytes);
     ByteReader name = ReadAt(tables.names, record.U64());
     const size_t packedSize = size_t{name.U16()} * 4;
+    if (packedSize > longestPackedName) return std::nullopt;
     name.Skip(2);  // the sum of its bytes
     Entry entry;
     entry.packedName = ToText(name.Take(packedSize));
-    entry.packedName = entry.packedName.substr(0, entry.packedName.find_last_not_of('\0') + 1);
     constexpr size_t longestName = 1024;
     entry.displayName = ToText(name.Rest()).substr(0, longestName);
 

@@ -23,20 +23,43 @@ public:
     // Null when there is no sound archive.
     static std::shared_ptr<Archive> OpenFromDisk(const std::u16string& path,
                                                  std::string_view keyString = defaultArchiveKeyString);
+
+    // The same for an image in memory. The first leaves it as it is. The second takes the keys off its files, and puts
+    // them on again when the archive ends. Both need the image until then; the third takes the keys off a copy.
     static std::shared_ptr<Archive> OpenFromMemoryImage(std::span<const uint8_t> image,
+                                                        std::string_view keyString = defaultArchiveKeyString);
+    static std::shared_ptr<Archive> OpenMemoryImageInPlace(std::span<uint8_t> image,
+                                                           std::string_view keyString = defaultArchiveKeyString);
+    static std::shared_ptr<Archive> OpenMemoryImageCopy(std::span<const uint8_t> image,
                                                         std::string_view keyString = defaultArchiveKeyString);
 
     // Reads the archive into memory. Its files are taken from there as soon as it is all there. False when that fails.
     bool LoadIntoMemory(bool inBackground);
 
-    // A file as a stream, which keeps the archive alive; null when it doesn't exist or is damaged.
-    static std::unique_ptr<DataStream> OpenFile(std::shared_ptr<const Archive> archive, std::u16string_view path);
+    // A file as a stream, which keeps the archive alive; null when it doesn't exist or is damaged. With
+    // `decodesLater` a packed file is decoded at its first read or idle check, and reads as empty when it is damaged.
+    static std::unique_ptr<DataStream> OpenFile(std::shared_ptr<const Archive> archive, std::u16string_view path,
+                                                bool decodesLater = false);
 
     // What a pattern finds in its folder, in the archive's own order, then "." and "..".
     std::vector<FindInfo> Find(std::u16string_view pattern) const;
 
+    // Changes the folder from which paths without a leading separator start; ".." is its parent. On failure the result
+    // is -1, and the current folder is the last one found on the way, unless the old one is to be restored.
+    int ChangeDir(std::u16string_view path, bool restoreOnFailure);
+
+    // The whole archive; empty unless it is in memory. One that came from the disk has its keys still on.
+    std::span<const uint8_t> GetMemoryImage() const;
+
+    // Where a file's stored data begins in the archive, and its size unpacked. The path is in the given char code.
+    struct FilePlace {
+        uint64_t position, size;
+    };
+    std::optional<FilePlace> GetFileInfo(int code, const void* path) const;
+
 private:
     friend class ArchiveFileStream;
+    static constexpr size_t longestPackedName = 4096;
 
     struct Entry {
         std::string_view packedName;        // in the archive's char code, letters in upper case
@@ -45,8 +68,8 @@ private:
         std::optional<size_t> ownFolder{};  // what a folder's entry stands for
         uint64_t created = 0, written = 0;  // file times
         uint64_t size = 0;
-        std::optional<uint64_t> lzSize{};                  // of a file with this packing
-        std::optional<uint64_t> huffmanSize{};             // the same
+        std::optional<uint64_t> lzSize{};                  // nothing for a file without this packing
+        std::optional<uint64_t> huffmanSize{};             // nothing for a file without this packing
         uint64_t position = 0;                             // of the stored data in the archive
         mutable std::weak_ptr<const ByteBlock> decoded{};  // what the open streams of a packed file share
     };
@@ -54,7 +77,7 @@ private:
         size_t entry = 0;  // its own; the root has none
         size_t parent = 0;
         std::span<const Entry> entries{};
-        std::unordered_map<std::string_view, const Entry*> byName{};
+        std::unordered_map<std::string_view, const Entry*> filesByName{}, foldersByName{};
     };
     struct Tables;
 
@@ -66,29 +89,40 @@ private:
     std::optional<Entry> ReadEntry(const Tables& tables, std::span<const uint8_t> recordBytes) const;
     bool HasSoundData(const Entry& entry, uint64_t room) const;
 
-    const Entry* FindEntry(std::u16string_view path) const;
+    struct Walk {
+        size_t folder;             // the last one found
+        std::u16string_view rest;  // of the path, from the first element that names no folder
+    };
+    Walk WalkFolders(std::u16string_view path) const;
+    const Entry* FindFile(std::u16string_view path) const;
+    const Entry* FindName(const Folder& folder, std::u16string_view name, bool wantsFolder) const;
     std::string PackName(std::u16string_view name) const;
     std::u16string GetName(const Entry& entry) const;
 
     uint64_t GetHuffmanPart(const Entry& entry) const;  // how many of its bytes are Huffman-coded
-    std::optional<ArchiveKey> MakeEntryKey(const Entry& entry) const;
+    uint64_t GetStoredSize(const Entry& entry) const;
+    ArchiveKey MakeEntryKey(const Entry& entry) const;
+    std::optional<ArchiveKey> GetKeyOnEntry(const Entry& entry) const;
+    bool XorDirectoryTree(std::span<uint8_t> image);
     ByteBlock Decode(const Entry& entry) const;
     std::shared_ptr<const ByteBlock> ShareDecoded(const Entry& entry) const;
 
     const std::u16string path_;
     const std::string keyString_;
     std::optional<ArchiveKey> key_;  // of the directory; nothing is hidden without it
+    bool filesAreHidden_ = false;
     int charCode_ = 0;
     uint64_t huffmanEdge_ = 0;  // how much of a file's start, and of its end, is Huffman-coded
     ByteBlock directory_;       // what names point into
     std::vector<Entry> entries_;
     std::vector<Folder> folders_;  // the root first
+    size_t currentFolder_ = 0;
 
     ByteBlock ownImage_;
     std::span<const uint8_t> image_;
     std::atomic<bool> inMemory_ = false;
     mutable std::mutex decoding_;
-    std::future<bool> loading_;  // ends before what it fills
+    std::future<bool> loading_;  // stands last, so that its end waits before the image goes
 };
 
 std::u16string UpperCaseLetters(std::u16string_view text);  // a to z alone

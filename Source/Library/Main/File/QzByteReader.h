@@ -25,7 +25,7 @@ public:
     bool Good() const { return good_; }
     std::span<const uint8_t> Rest() const { return rest_; }
 
-    // All of it or nothing.
+    // That many bytes, or none when fewer are left.
     std::span<const uint8_t> Take(uint64_t count) {
         if (count > rest_.size()) {
             good_ = false;

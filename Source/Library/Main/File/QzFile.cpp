@@ -1,11 +1,14 @@
 #include "QzFile.h"
 
 #include <algorithm>
+#include <climits>
 
+#include "QzASyncLoad.h"
 #include "QzChar.h"
 #include "QzHandle.h"
 #include "QzLog.h"
 #include "QzStream.h"
+#include "QzSystem.h"
 
 namespace qz {
 
@@ -15,6 +18,23 @@ struct FileHandle : HandleHeader {
     static constexpr HandleType type = HandleType::File;
     std::unique_ptr<DataStream> stream;
 };
+
+int OpenFileReadInto(FileHandle& file, const std::u16string& path, bool asynchronous) {
+    file.stream = StreamOpen(path, {.asynchronous = asynchronous});
+    return file.stream ? 0 : -1;
+}
+
+// A handle outlives its loads, so they may keep its record. One that can't be opened goes when its load ends.
+int QueueOpen(FileHandle& file, const std::u16string& path, bool asynchronous) {
+    return AddAsyncLoadJob(file.handle, [&file, full = MakeFullPath(path), asynchronous] {
+        const int result = OpenFileReadInto(file, full, asynchronous);
+        file.deleteRequested = result < 0;
+        return result;
+    });
+}
+
+// Files can be read before the library's start and by loads, where nobody could wait for another load.
+bool CanQueueLoads() { return IsMainThread() && !IsInsideAsyncLoad(); }
 
 }  // namespace
 
@@ -28,42 +48,34 @@ int InitializeFileHandles() {
 
 int TerminateFileHandles() { return UnregisterHandleType(HandleType::File); }
 
-int OpenFileRead(const char* path) {
+int OpenFileRead(const char* path, bool asynchronous) {
+    return OpenFileReadWide(NarrowToWide(path), asynchronous, GetUseAsyncLoadFlag());
+}
+
+int OpenFileReadWide(const std::u16string& path, bool asynchronous, bool onLoaderThreads) {
     InitializeFileHandles();
-    auto stream = StreamOpen(NarrowToWide(path));
-    if (!stream) return 0;
     const int handle = NewHandle(HandleType::File);
-    auto* file = FindLoadedRecord<FileHandle>(handle);
+    auto* file = FindHandleRecord<FileHandle>(handle);
     if (!file) return 0;
-    file->stream = std::move(stream);
-    return handle;
+    const auto open = onLoaderThreads && CanQueueLoads() ? QueueOpen : OpenFileReadInto;
+    if (open(*file, path, asynchronous) >= 0) return handle;
+    ReleaseHandle(handle);
+    return 0;
 }
 
 int CloseFileRead(int handle) { return ReleaseHandle(handle); }
 
 int64_t ReadFileHandle(void* buffer, int64_t size, int handle) {
     const auto* file = FindLoadedRecord<FileHandle>(handle);
-    if (!file) return -1;
-    return static_cast<int64_t>(file->stream->Read(buffer, 1, static_cast<size_t>(std::max<int64_t>(size, 0))));
+    if (!file || !file->stream) return -1;
+    const auto read = [=] { return file->stream->Read(buffer, 1, static_cast<size_t>(std::max<int64_t>(size, 0))); };
+    if (!GetUseAsyncLoadFlag() || !CanQueueLoads()) return static_cast<int64_t>(read());
+    return AddAsyncLoadJob(handle, [=] { return static_cast<int>(std::min<size_t>(read(), INT_MAX)); }) < 0 ? -1 : 0;
 }
 
 int64_t GetFileSizeByPath(const char* path) {
     const auto stream = StreamOpen(NarrowToWide(path));
-    if (!stream) return -1;
-    stream->Seek(0, SeekOrigin::End);
-    return stream->Tell();
-}
-
-std::vector<FileInfo> FindFileInfo(const char* pattern) {
-    std::vector<FileInfo> files;
-    for (const FindInfo& found : GetStreamFunctions().Find(NarrowToWide(pattern))) {
-        files.push_back({.name = WideToNarrow(found.name),
-                         .isDirectory = found.isDirectory,
-                         .size = found.size,
-                         .created = found.created,
-                         .written = found.written});
-    }
-    return files;
+    return stream ? static_cast<int64_t>(MeasureStream(*stream)) : -1;
 }
 
 }  // namespace qz

@@ -1,3 +1,4 @@
+// Streams over data of a known size, and the one over a memory image.
 #include <algorithm>
 #include <cstring>
 
@@ -11,6 +12,13 @@ int SizedStream::Seek(int64_t offset, SeekOrigin origin) {
     position_ = static_cast<uint64_t>(offset < -base ? 0 : offset > size - base ? size : base + offset);
     eof_ = false;
     return 0;
+}
+
+size_t SizedStream::Read(void* buffer, size_t elementSize, size_t count) {
+    if (elementSize == 0) return 0;
+    const size_t elements = std::min<size_t>(count, Left() / elementSize);
+    if (elements == 0) eof_ = true;
+    return ReadBytes(buffer, elements * elementSize) / elementSize;
 }
 
 size_t SizedStream::ReadBytes(void* buffer, uint64_t size) {

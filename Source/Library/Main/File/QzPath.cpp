@@ -1,3 +1,4 @@
+// Making paths absolute and taking them apart.
 #include "QzStream.h"
 
 namespace qz {
@@ -18,7 +19,7 @@ size_t DriveLength(std::u16string_view path) {
 }  // namespace
 
 std::u16string MakeFullPath(std::u16string_view path, const std::u16string* directory) {
-    const auto base = [&] { return directory ? *directory : GetStreamFunctions().GetDir(); };
+    const auto base = [&] { return directory ? *directory : StreamGetCurrentDir(); };
     std::u16string full;
     if (path.starts_with(u"\\\\") || path.starts_with(u"//")) {
         full = u"\\\\";  // a network path
@@ -26,7 +27,7 @@ std::u16string MakeFullPath(std::u16string_view path, const std::u16string* dire
         full = path.substr(0, drive);
         path.remove_prefix(drive);
     } else if (!path.empty() && IsSeparator(path[0])) {
-        full = base().substr(0, 2);
+        full = base().substr(0, std::size("C:") - 1);
     } else {
         full = base();
         if (!full.empty() && IsSeparator(full.back())) full.pop_back();

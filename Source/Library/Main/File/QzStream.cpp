@@ -1,13 +1,13 @@
 #include "QzStream.h"
 
-#include "QzFile.h"
-
 namespace qz {
 
 namespace {
 
 bool useArchive = true;
 std::optional<StreamFunctions> installed;  // by the program, in place of the default ones
+
+const StreamFunctions& DefaultFunctions() { return useArchive ? archiveStreamFunctions : plainStreamFunctions; }
 
 }  // namespace
 
@@ -16,21 +16,27 @@ int SetStreamFunctions(const StreamFunctions* functions) {
     return 0;
 }
 
-const StreamFunctions& GetStreamFunctions() {
-    return installed ? *installed : useArchive ? archiveStreamFunctions : plainStreamFunctions;
-}
+const StreamFunctions& GetStreamFunctions() { return installed ? *installed : DefaultFunctions(); }
+
+bool IsDefaultStreamFunctions() { return GetStreamFunctions() == DefaultFunctions(); }
 
 int SetUseArchive(bool use) {
+    if (IsDefaultStreamFunctions()) installed.reset();
     useArchive = use;
     return 0;
+}
+
+uint64_t MeasureStream(DataStream& stream) {
+    stream.Seek(0, SeekOrigin::End);
+    const int64_t size = stream.Tell();
+    stream.Seek(0, SeekOrigin::Start);
+    return size > 0 ? static_cast<uint64_t>(size) : 0;
 }
 
 std::optional<std::vector<uint8_t>> ReadWholeFile(const std::u16string& path) {
     const auto stream = StreamOpen(path);
     if (!stream) return std::nullopt;
-    stream->Seek(0, SeekOrigin::End);
-    std::vector<uint8_t> data(static_cast<size_t>(stream->Tell()));
-    stream->Seek(0, SeekOrigin::Start);
+    std::vector<uint8_t> data(MeasureStream(*stream));
     if (stream->Read(data.data(), 1, data.size()) != data.size()) return std::nullopt;
     return data;
 }

@@ -8,44 +8,29 @@
 #include <string_view>
 #include <vector>
 
-#include "QzTypes.h"
+#include "QzStreamFunctions.h"
 
-// Every file that the library reads goes through one table of functions. The table in force decides whether archives
-// look like folders. Paths are UTF-16.
+// Streams, paths and files for writing, as the library itself uses them. Paths are UTF-16.
 namespace qz {
 
-enum class SeekOrigin { Start, Current, End };
-
-// What pictures, sounds and movies are read from: a loose file, a file of an archive, or a memory image.
-class DataStream {
-public:
-    virtual ~DataStream() = default;
-    virtual int64_t Tell() = 0;
-    virtual int Seek(int64_t offset, SeekOrigin origin) = 0;                  // 0; stops at either end of the data
-    virtual size_t Read(void* buffer, size_t elementSize, size_t count) = 0;  // the whole elements read
-    virtual bool Eof() = 0;                                                   // true once a read has met the end
-    virtual bool IsInArchive() { return false; }
-};
-
-// Keeps the position in data whose size is known. The streams over it differ in what becomes of a last, partial
-// element.
+// Keeps the position in data whose size is known. A last, partial element stays unread.
 class SizedStream : public DataStream {
 public:
     int64_t Tell() override { return static_cast<int64_t>(position_); }
     int Seek(int64_t offset, SeekOrigin origin) override;
+    size_t Read(void* buffer, size_t elementSize, size_t count) override;
     bool Eof() override { return eof_; }
 
 protected:
     explicit SizedStream(uint64_t size) : size_(size) {}
     uint64_t Left() const { return size_ - position_; }
 
-    // Reads at the position and moves on. To want bytes and get none is the end.
+    // Reads at the position and moves on. A read that wants bytes and gets none has met the end.
     size_t ReadBytes(void* buffer, uint64_t size);
     virtual size_t ReadAt(uint64_t position, void* buffer, size_t size) = 0;
 
-    bool eof_ = false;
-
 private:
+    bool eof_ = false;
     uint64_t size_;
     uint64_t position_ = 0;
 };
@@ -64,27 +49,17 @@ private:
     std::span<const uint8_t> data_;
 };
 
-struct FindInfo {
-    std::u16string name;
-    bool isDirectory = false;
-    int64_t size = 0;
-    DateData created, written;
-};
-
-struct StreamFunctions {
-    std::unique_ptr<DataStream> (*Open)(const std::u16string& path);  // null when that fails
-    int (*ChangeDir)(const std::u16string& path);
-    std::u16string (*GetDir)();
-    std::vector<FindInfo> (*Find)(const std::u16string& pattern);  // what matches in one folder
-};
 extern const StreamFunctions plainStreamFunctions;    // loose files alone
 extern const StreamFunctions archiveStreamFunctions;  // archives look like folders
 
-// The table in force. Null installs the default one, with archives or without.
-int SetStreamFunctions(const StreamFunctions* functions);
-const StreamFunctions& GetStreamFunctions();
+// Through the table in force.
+inline std::unique_ptr<DataStream> StreamOpen(const std::u16string& path, OpenFlags flags = {}) {
+    return GetStreamFunctions().Open(path, flags);
+}
+inline int StreamChangeDir(const std::u16string& path) { return GetStreamFunctions().ChangeDir(path); }
+inline std::u16string StreamGetCurrentDir() { return GetStreamFunctions().GetDir(); }
 
-inline std::unique_ptr<DataStream> StreamOpen(const std::u16string& path) { return GetStreamFunctions().Open(path); }
+uint64_t MeasureStream(DataStream& stream);  // its size; it stands at its start afterwards
 
 // The whole file; nothing when it can't be opened or read.
 std::optional<std::vector<uint8_t>> ReadWholeFile(const std::u16string& path);
@@ -95,6 +70,7 @@ std::u16string GetCurrentDir();
 
 // An absolute path with "\\" between its elements, taken from `directory` or else the table's current one.
 std::u16string MakeFullPath(std::u16string_view path, const std::u16string* directory = nullptr);
+std::string MakeFullPathAnsi(std::string_view path, const char* directory = nullptr);
 
 struct DirAndFileName {
     std::u16string_view directory, fileName;
@@ -116,7 +92,7 @@ public:
     WriteOnlyFile& operator=(WriteOnlyFile&&) = delete;
 
     bool IsOpen() const { return file_ != nullptr; }
-    int Write(const void* data, size_t size);
+    int Write(const void* data, size_t size, size_t* written = nullptr);
     int Seek(int64_t offset, SeekOrigin origin);
     int Close();  // -1 also when an earlier write failed
 
@@ -132,6 +108,14 @@ struct TempFile {
     WriteOnlyFile file;
 };
 std::optional<TempFile> CreateTempFile(std::u16string_view extension = {});
+
+// What tells one state of a loose file from the next. Nothing when there is no such file.
+struct FileStamp {
+    int64_t size = 0;
+    uint64_t written = 0;
+    bool operator==(const FileStamp&) const = default;
+};
+std::optional<FileStamp> GetFileStamp(const std::u16string& path);
 
 // A time as files carry it (100 ns units since 1601, universal time) in local time.
 DateData ConvertFileTimeToLocalDate(uint64_t fileTime);

@@ -1,12 +1,16 @@
+// Loose files: reading, finding and writing them, and the current directory.
 #include <algorithm>
 #include <utility>
 
+#include "QzReaderThread.h"
 #include "QzStream.h"
 #include "QzWinAPI.h"
 
 namespace qz {
 
 namespace {
+
+constexpr size_t usualPathRoom = 260;
 
 struct HandleCloser {
     void operator()(void* file) const { WinApi().CloseHandle(file); }
@@ -39,17 +43,6 @@ class PlainFileStream : public SizedStream {
 public:
     PlainFileStream(FileHolder file, int64_t size) : SizedStream(static_cast<uint64_t>(size)), file_(std::move(file)) {}
 
-    // A last, partial element stays unread.
-    size_t Read(void* buffer, size_t elementSize, size_t count) override {
-        if (elementSize == 0) return 0;
-        const size_t elements = std::min<size_t>(count, Left() / elementSize);
-        if (elements == 0) {
-            eof_ = true;
-            return 0;
-        }
-        return ReadBytes(buffer, elements * elementSize) / elementSize;
-    }
-
 protected:
     size_t ReadAt(uint64_t position, void* buffer, size_t size) override {
         if (position != filePosition_ &&
@@ -69,11 +62,15 @@ private:
     uint64_t filePosition_ = 0;
 };
 
-std::unique_ptr<DataStream> OpenPlainFileStream(const std::u16string& path) {
+std::unique_ptr<DataStream> OpenDirectly(const std::u16string& path) {
     FileHolder file(OpenFile(path, win::GENERIC_READ, win::FILE_SHARE_READ, win::OPEN_EXISTING));
     int64_t size = 0;
     if (!file || !WinApi().GetFileSizeEx(file.get(), &size)) return nullptr;
     return std::make_unique<PlainFileStream>(std::move(file), size);
+}
+
+std::unique_ptr<DataStream> OpenPlainFileStream(const std::u16string& path, OpenFlags flags) {
+    return flags.cached || flags.asynchronous ? ReadOnThread(OpenDirectly(path), flags) : OpenDirectly(path);
 }
 
 uint64_t Join(const win::FILETIME& time) { return uint64_t{time.dwHighDateTime} << 32 | time.dwLowDateTime; }
@@ -101,7 +98,7 @@ std::vector<FindInfo> PlainFind(const std::u16string& pattern) {
 // Asks a function that fills a buffer with a path, and again with the room it wants.
 template <class Function>
 std::u16string AskForPath(Function function) {
-    std::u16string path(260, u'\0');
+    std::u16string path(usualPathRoom, u'\0');
     win::DWORD length = function(static_cast<win::DWORD>(path.size()), path.data());
     if (length > path.size()) {
         path.resize(length);
@@ -120,6 +117,14 @@ int SetCurrentDir(const std::u16string& path) { return WinSetCurrentDirectory(pa
 
 std::u16string GetCurrentDir() { return AskForPath(WinGetCurrentDirectory); }
 
+std::optional<FileStamp> GetFileStamp(const std::u16string& path) {
+    win::WIN32_FIND_DATAW data;
+    const win::HANDLE find = WinFindFirstFile(path.c_str(), &data);
+    if (find == win::INVALID_HANDLE_VALUE) return std::nullopt;
+    WinApi().FindClose(find);
+    return FileStamp{.size = ConvertFindData(data).size, .written = Join(data.ftLastWriteTime)};
+}
+
 DateData ConvertFileTimeToLocalDate(uint64_t fileTime) {
     const win::FILETIME time = {.dwLowDateTime = static_cast<win::DWORD>(fileTime),
                                 .dwHighDateTime = static_cast<win::DWORD>(fileTime >> 32)};
@@ -137,12 +142,13 @@ WriteOnlyFile::WriteOnlyFile(const std::u16string& path)
 WriteOnlyFile::WriteOnlyFile(WriteOnlyFile&& other) noexcept
     : file_(std::exchange(other.file_, nullptr)), failed_(other.failed_) {}
 
-int WriteOnlyFile::Write(const void* data, size_t size) {
-    const size_t written =
+int WriteOnlyFile::Write(const void* data, size_t size, size_t* written) {
+    const size_t moved =
         !file_ ? 0 : MoveInParts(static_cast<const uint8_t*>(data), size, [&](auto* from, auto part, auto* count) {
             return WinApi().WriteFile(file_, from, part, count, nullptr);
         });
-    if (written == size && file_) return 0;
+    if (written) *written = moved;
+    if (moved == size && file_) return 0;
     failed_ = true;
     return -1;
 }
@@ -167,7 +173,7 @@ int DeleteFileByPath(const std::u16string& path) {
 
 std::optional<TempFile> CreateTempFile(std::u16string_view extension) {
     const std::u16string folder = AskForPath(WinGetTempPath);
-    char16_t unique[260];
+    char16_t unique[usualPathRoom];
     if (!WinGetTempFileName(folder.c_str(), u"tmp", 0, unique)) return std::nullopt;
     std::u16string path = unique;
     // The empty file stays and keeps the name for the one with the extension. That one must be new: whatever waits

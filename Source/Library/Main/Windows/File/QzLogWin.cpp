@@ -1,3 +1,4 @@
+// The file that the log is written to.
 #include <optional>
 
 #include "QzChar.h"
@@ -14,7 +15,7 @@ static std::u16string logFolder;  // the first one stays, whatever the current d
 void CreateLogFile(const std::u16string& name) {
     constexpr unsigned char utf8Signature[] = {0xEF, 0xBB, 0xBF};
     if (logFolder.empty()) {
-        logFolder = GetCurrentDir();
+        logFolder = StreamGetCurrentDir();
         if (!logFolder.ends_with(u'\\') && !logFolder.ends_with(u'/')) logFolder += u'\\';
     }
     const std::u16string path = logFolder + name;

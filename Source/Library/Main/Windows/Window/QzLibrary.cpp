@@ -83,7 +83,7 @@ void EndServices() {
     TerminateSoundDecoders();
     DestroyMainWindow();
     StopCom();
-    if (!startDirectory.empty()) SetCurrentDir(startDirectory);
+    if (!startDirectory.empty()) StreamChangeDir(startDirectory);
     TerminateArchiveLayer();
     started = ending = false;
 }
@@ -93,7 +93,7 @@ int RunStartSequence() {
     ClearEndRequest();
     BuildSineTable();
     SetStreamFunctions(nullptr);
-    startDirectory = GetCurrentDir();
+    startDirectory = StreamGetCurrentDir();
     OpenLogFile();
 
     if (IsFittedFullScreen()) CheckDisplayMode();
