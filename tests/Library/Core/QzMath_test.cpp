@@ -5,6 +5,8 @@
 #include <climits>
 #include <numbers>
 
+#include "QzBaseFunctions.h"
+
 namespace {
 
 using namespace qz;
@@ -21,6 +23,19 @@ TEST(Math, TruncatesAndMultipliesExactly) {
     EXPECT_EQ(TruncateToInt(std::nanf("")), INT_MIN);
     EXPECT_EQ(MultiplyDivide(UINT64_MAX, 3, 4), UINT64_MAX / 4 * 3 + 2);
     EXPECT_EQ(MultiplyDivide(1, 1, 0), 0u);
+}
+
+TEST(Math, WorksOnWideNumbersFoursAndBytes) {
+    EXPECT_TRUE(Multiply64To128(UINT64_MAX, UINT64_MAX) == (Uint128{UINT64_MAX - 1} << 64 | 1));
+    EXPECT_EQ(Divide128By64(Uint128{1} << 64, 3), UINT64_MAX / 3);
+    EXPECT_EQ(Divide128By64(Uint128{1} << 65, 1), 0u);
+    EXPECT_EQ(Divide128By64(1, 0), 0u);
+    EXPECT_EQ(FloatsToInts4({-1.5f, -0.5f, 0.5f, 1.5f}), (std::array{-1, 0, 0, 1}));
+    EXPECT_EQ(DoublesToInts4({-2.9, 1e10, 16777217, 0}), (std::array{-2, INT_MIN, 16777217, 0}));
+    EXPECT_EQ(CompareBytes("a\xFF", "a\1", 2), -1);
+    EXPECT_EQ(CompareBytes("a\1", "a\2", 2), 1);
+    EXPECT_EQ(CompareBytes("a\1", "a\2", 1), 0);
+    EXPECT_EQ(CompareBytes(nullptr, nullptr, 0), 0);
 }
 
 TEST(Math, SineTableSpansOneTurn) {

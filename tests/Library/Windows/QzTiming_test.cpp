@@ -43,7 +43,7 @@ TEST_F(Library, EndsAWaitWhenItsWindowCloses) {
 TEST_F(Library, EndsInOrderAfterAFatalError) {
     const auto runAndFail = [] {
         InitializeLibrary();
-        ExitWithError(u"out of paper");
+        ExitWithErrorFormat(u"out of %s", u"paper");
     };
     EXPECT_EXIT(runAndFail(), testing::ExitedWithCode(255), "");
     const std::string log = Read("Log.txt");

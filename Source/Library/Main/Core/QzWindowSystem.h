@@ -19,6 +19,7 @@ int WaitWhileInactive();
 
 // Logs the text, ends the library and the process with exit code -1.
 [[noreturn]] void ExitWithError(std::u16string_view text);
+[[noreturn]] void ExitWithErrorFormat(const char16_t* format, ...);  // formatted as WCharFormat does
 
 win::HWND GetOutputWindowHandle();  // the window that drawing presents to
 int ApplyWindowStyle();             // gives the window the frame, size and place of its mode

@@ -65,8 +65,8 @@ void ReadCandidateList() {
     imeState.candidates.reset();
     const LibBuffer<uint8_t> block = AllocLibBufferZeroed<uint8_t>(size);
     if (!block) {
-        ExitWithError(
-            WCharFormat(u"漢字変換候補を保存するメモリの確保に失敗しました( 確保しようとしたサイズ %d バイト )", size));
+        ExitWithErrorFormat(u"漢字変換候補を保存するメモリの確保に失敗しました( 確保しようとしたサイズ %d バイト )",
+                            size);
     }
     if (WinApi().ImmGetCandidateListW(context, 0, reinterpret_cast<win::CANDIDATELIST*>(block.get()), size) == 0) {
         AddLogFormatUtf16(u"漢字変換候補の取得に失敗しました  BufSize:%d", size);

@@ -1,5 +1,6 @@
 #include <cstdlib>
 
+#include "QzChar.h"
 #include "QzLog.h"
 #include "QzWinAPI.h"
 #include "QzWindowState.h"
@@ -13,6 +14,14 @@ void ExitWithError(std::u16string_view text) {
     TerminateLibraryUnlocked();
     WinApi().ExitProcess(static_cast<win::UINT>(-1));
     std::abort();  // never reached
+}
+
+void ExitWithErrorFormat(const char16_t* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    const std::u16string text = WCharVformat(format, arguments);
+    va_end(arguments);
+    ExitWithError(text);
 }
 
 }  // namespace qz
