@@ -1,3 +1,4 @@
+// The performance counter, the multimedia timer and sleeping, on a clock that a test may set.
 #include <sched.h>
 
 #include <atomic>
@@ -19,7 +20,7 @@ constexpr int64_t nanosecondsPerMillisecond = 1'000'000;
 // A test's clock; negative while the real one is in use. Each look at it takes a little time, so that loops which
 // wait for a moment end.
 std::atomic<int64_t> virtualNow = -1;
-constexpr int64_t lookDuration = 100;
+constexpr int64_t lookDuration = 100;  // in nanoseconds
 std::atomic<int64_t> frequency = 10'000'000;
 
 }  // namespace

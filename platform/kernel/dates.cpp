@@ -1,3 +1,4 @@
+// The date and the time of day, and the times that files carry.
 #include <ctime>
 
 #include "kernel.h"
@@ -8,6 +9,7 @@ namespace win {
 namespace {
 
 constexpr int64_t unitsPerSecond = 10'000'000;
+constexpr int64_t unitsPerMillisecond = 10'000, nanosecondsPerUnit = 100;
 constexpr int64_t secondsFrom1601To1970 = 11'644'473'600;
 
 int64_t ToUnits(const FILETIME& time) { return int64_t{time.dwHighDateTime} << 32 | time.dwLowDateTime; }
@@ -30,7 +32,7 @@ SYSTEMTIME ToSystemTime(const tm& date, int64_t milliseconds) {
 }  // namespace
 
 FILETIME ToFileTime(const timespec& time) {
-    return FromUnits((time.tv_sec + secondsFrom1601To1970) * unitsPerSecond + time.tv_nsec / 100);
+    return FromUnits((time.tv_sec + secondsFrom1601To1970) * unitsPerSecond + time.tv_nsec / nanosecondsPerUnit);
 }
 
 void GetLocalTime(SYSTEMTIME* time) {
@@ -38,7 +40,7 @@ void GetLocalTime(SYSTEMTIME* time) {
     clock_gettime(CLOCK_REALTIME, &now);
     tm date;
     localtime_r(&now.tv_sec, &date);
-    *time = ToSystemTime(date, now.tv_nsec / 1'000'000);
+    *time = ToSystemTime(date, now.tv_nsec / nanosecondsPerUnit / unitsPerMillisecond);
 }
 
 BOOL FileTimeToLocalFileTime(const FILETIME* time, FILETIME* localTime) {
@@ -55,7 +57,7 @@ BOOL FileTimeToSystemTime(const FILETIME* time, SYSTEMTIME* systemTime) {
     const time_t seconds = units / unitsPerSecond - secondsFrom1601To1970;
     tm date;
     if (units < 0 || !gmtime_r(&seconds, &date)) return false;
-    *systemTime = ToSystemTime(date, units % unitsPerSecond / 10'000);
+    *systemTime = ToSystemTime(date, units % unitsPerSecond / unitsPerMillisecond);
     return true;
 }
 

@@ -103,7 +103,7 @@ BOOL SetFilePointerEx(HANDLE file, int64_t distance, int64_t* position, DWORD or
     return true;
 }
 
-// Never a device or a pipe, which a program may have been told to write to.
+// Deletes only plain files: never a device or a pipe, which a program may have been told to write to.
 BOOL DeleteFileW(const char16_t* path) {
     const std::string host = HostPath(path);
     std::error_code error;
@@ -149,7 +149,8 @@ UINT GetTempFileNameW(const char16_t* folder, const char16_t* prefix, UINT, char
     if (descriptor < 0) return 0;
     close(descriptor);
     const std::u16string name = WindowsPath(std::filesystem::path(host).lexically_normal().string());
-    return CopyPath(name, 260, path) < 260;
+    constexpr DWORD room = 260;
+    return CopyPath(name, room, path) < room;
 }
 
 static const Export exports[] = {

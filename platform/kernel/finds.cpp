@@ -1,3 +1,4 @@
+// Listing the names in a folder that match a pattern.
 #include <fcntl.h>
 #include <sys/stat.h>
 

@@ -18,7 +18,7 @@ std::string_view Environment(const char* name) {
     return value ? value : "";
 }
 
-// As the shell found it.
+// The file that the shell found under this name.
 std::filesystem::path FindProgram(const std::filesystem::path& name) {
     if (name.has_parent_path()) return name;
     for (std::string_view folders = Environment("PATH"); !folders.empty();) {

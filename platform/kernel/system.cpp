@@ -1,3 +1,4 @@
+// What the system says of itself (version, processors, memory), and the end of the process.
 #include <unistd.h>
 
 #include <atomic>
@@ -88,7 +89,7 @@ LONG RtlGetVersion(OSVERSIONINFOW* answer) {
     return 0;
 }
 
-// Three bits for each type.
+// The mask has three bits for the condition of each part of a version.
 uint64_t VerSetConditionMask(uint64_t mask, DWORD type, BYTE condition) {
     return mask | uint64_t{condition} << (type == VER_MAJORVERSION ? 3 : 0);
 }

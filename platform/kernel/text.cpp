@@ -17,6 +17,7 @@ namespace win {
 namespace {
 
 constexpr UINT utf8 = 65001;
+constexpr char16_t replacementCharacter = 0xFFFD;
 
 // A converted text as long as it is still growing; without a buffer it is only measured.
 template <class Unit>
@@ -130,7 +131,7 @@ bool DecodeUtf8(std::string_view text, Output<char16_t>& out) {
             highest = 0xBF;
         }
         if (following == 0 || left > 0) {
-            out.Put(0xFFFD);
+            out.Put(replacementCharacter);
             wellFormed = false;
         } else if (value < 0x10000) {
             out.Put(value);
@@ -163,7 +164,7 @@ void EncodeUtf8(std::u16string_view text, Output<char>& out) {
         if (pair) {
             value = ((value & 0x3FF) << 10 | (text[++i] & 0x3FF)) + 0x10000;
         } else if (value >= 0xD800 && value < 0xE000) {
-            value = 0xFFFD;
+            value = replacementCharacter;
         }
         if (value < 0x80) {
             out.Put(value);
@@ -240,8 +241,9 @@ UINT GetACP() {
 }
 
 UINT GetOEMCP() {
+    constexpr UINT western = 1252, westernConsole = 437;
     const UINT page = GetACP();
-    return page == 1252 ? 437 : page;
+    return page == western ? westernConsole : page;
 }
 
 static const Export exports[] = {

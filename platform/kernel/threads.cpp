@@ -1,3 +1,4 @@
+// Threads that can begin suspended, and closing the handles of the kernel.
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -40,7 +41,7 @@ public:
         WaitUntilResumed(guard);
     }
 
-    std::atomic<DWORD> id = 0;  // once the system runs it
+    std::atomic<DWORD> id = 0;  // 0 until the system runs the thread
     Signal ended;
 
 private:

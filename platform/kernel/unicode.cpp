@@ -12,7 +12,7 @@ std::u16string DecodeText(std::string_view text, unsigned codePage) {
 }
 
 std::string EncodeText(std::u16string_view text, unsigned codePage) {
-    std::string bytes(text.size() * 3, '\0');  // nor more than three bytes for each unit
+    std::string bytes(text.size() * 3, '\0');  // no unit takes more than three bytes
     const int length = static_cast<int>(text.size()), room = static_cast<int>(bytes.size());
     if (length == 0) return bytes;
     bytes.resize(WideCharToMultiByte(codePage, 0, text.data(), length, bytes.data(), room, nullptr, nullptr));

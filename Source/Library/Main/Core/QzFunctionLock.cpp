@@ -9,7 +9,7 @@ namespace qz {
 
 namespace {
 
-std::mutex guard;  // of all that follows
+std::mutex guard;  // guards all that follows
 std::condition_variable turnChanged;
 std::thread::id owner;
 int depth = 0;

@@ -8,9 +8,11 @@
 
 namespace qz {
 
-HandleTypeManager handleTypes[32];
+HandleTypeManager handleTypes[handleTypeCount];
 
 namespace {
+
+constexpr int checkIdEnd = 255;
 
 HandleTypeManager& TypeOf(int handle) { return handleTypes[(handle & handleTypeMask) >> handleTypeShift]; }
 
@@ -112,7 +114,7 @@ int NewHandle(HandleType typeNumber, bool asynchronous, int wantedHandle) {
     const int slot = ChooseSlot(type, wantedHandle);
     int check = wantedHandle & handleCheckMask;
     if (wantedHandle < 0) {
-        type.checkId = (type.checkId + 1) % 255;
+        type.checkId = (type.checkId + 1) % checkIdEnd;
         check = type.checkId << handleCheckShift;
     }
     record->handle = static_cast<int>(typeNumber) << handleTypeShift | check | slot;

@@ -31,13 +31,14 @@ enum class HandleType : int {
     Live2DModel = 20,
 };
 
+inline constexpr int handleTypeCount = 32;
 inline constexpr int handleTypeShift = 26;
 inline constexpr int handleTypeMask = 0x7C000000;
 inline constexpr int handleCheckShift = 18;
 inline constexpr int handleCheckMask = 0x3FC0000;
 inline constexpr int handleSlotMask = 0x3FFFF;
 
-// What every handle record derives from.
+// What every handle record derives from. A record keeps its size; what grows stands in containers within it.
 struct HandleHeader {
     int handle = -1;
     int* deletedFlag = nullptr;  // set to -1 when the handle is deleted
@@ -81,7 +82,7 @@ struct HandleTypeManager {
     }
 };
 
-extern HandleTypeManager handleTypes[32];
+extern HandleTypeManager handleTypes[handleTypeCount];
 
 // The record, or null when the handle is not valid. Takes no lock.
 inline HandleHeader* FindHandleRecord(int handle) {
@@ -94,10 +95,11 @@ Record* FindHandleRecord(int handle) {
     return static_cast<Record*>(handleTypes[static_cast<int>(Record::type)].Find(handle));
 }
 
-HandleHeader* FinishHandleLoads(int handle);  // the record afterwards; null when a failed load has deleted it
+// Waits for the pending loads and gives the record; null when a failed load has deleted it.
+HandleHeader* FinishHandleLoads(int handle);
 
-// The same for whoever wants to use the resource: a load of it that is still pending is finished first. A load itself
-// gets records as they are, also in the calls that the main thread runs for it.
+// The record for whoever wants to use the resource, or null: a load of it that is still pending is finished first. A
+// load itself gets records as they are, also in the calls that the main thread runs for it.
 template <class Record>
 Record* FindLoadedRecord(int handle) {
     Record* record = FindHandleRecord<Record>(handle);
@@ -149,8 +151,8 @@ void ForEachHandle(Visit visit) {
 int SetHandleDeletedFlagAddress(int handle, int* flag);
 
 // A handle counts the asynchronous loads that have not finished. When none is left, a delete that was requested in the
-// meantime takes place; otherwise the completion callback runs.
-int IncHandleAsyncCount(int handle, int loadJob);  // 0, or -1 when the handle is not valid; so the others
+// meantime takes place; otherwise the completion callback runs. All four give -1 when the handle is not valid.
+int IncHandleAsyncCount(int handle, int loadJob);
 int DecHandleAsyncCount(int handle);
 int IsHandleAsyncLoading(int handle);  // 1 or 0
 int WaitHandleAsyncLoad(int handle);

@@ -1,8 +1,17 @@
 #include "QzMath.h"
 
+#include <numbers>
+
 namespace qz {
 
 namespace {
+
+// Below these, a number counts as 0.
+constexpr double smallestDeterminant = 1e-7;
+constexpr float smallestSquaredLength = 1e-7f;
+constexpr double smallestSquaredNormal = 1e-9;
+constexpr double smallestDepthRange = 1e-4;
+constexpr double smallestSine = 1e-4;
 
 int screenWidth = 0, screenHeight = 0;
 
@@ -38,7 +47,7 @@ template <class Number>
 std::optional<Matrix4x4<Number>> Invert(const Matrix4x4<Number>& matrix) {
     Number determinant = 0;
     for (int column = 0; column < 4; ++column) determinant += matrix[0][column] * Cofactor(matrix, 0, column);
-    if (std::abs(determinant) < static_cast<Number>(1e-7)) return std::nullopt;
+    if (std::abs(determinant) < static_cast<Number>(smallestDeterminant)) return std::nullopt;
     Matrix4x4<Number> inverse;
     for (int row = 0; row < 4; ++row) {
         for (int column = 0; column < 4; ++column) inverse[row][column] = Cofactor(matrix, column, row) / determinant;
@@ -65,7 +74,7 @@ float sineTable[sineTableSize];
 int BuildSineTable() {
     // The angle in single precision, step by step: the table's last digits depend on it.
     for (int i = 0; i < sineTableSize; ++i) {
-        const float angle = static_cast<float>(i) * 3.1415927f * 2.0f * (1.0f / sineTableSize);
+        const float angle = static_cast<float>(i) * std::numbers::pi_v<float> * 2.0f * (1.0f / sineTableSize);
         sineTable[i] = static_cast<float>(std::sin(static_cast<double>(angle)));
     }
     return 0;
@@ -73,7 +82,7 @@ int BuildSineTable() {
 
 float VectorLength(const Vector& vector) {
     const float square = DotProduct(vector, vector);
-    return square < 1e-7f ? 0.0f : std::sqrt(square);
+    return square < smallestSquaredLength ? 0.0f : std::sqrt(square);
 }
 
 Vector NormalizeVector(const Vector& vector) {
@@ -88,7 +97,7 @@ VectorD NormalizeVectorD(const VectorD& vector) {
 }
 
 PlaneD NormalizePlaneD(const VectorD& point, const VectorD& normal) {
-    if (DotProduct(normal, normal) < 1e-9) return {-1, -1, -1, -1};
+    if (DotProduct(normal, normal) < smallestSquaredNormal) return {-1, -1, -1, -1};
     const VectorD unit = NormalizeVectorD(normal);
     return {unit.x, unit.y, unit.z, -DotProduct(unit, point)};
 }
@@ -121,7 +130,7 @@ MatrixD BuildLookAtMatrixD(const VectorD& eye, const VectorD& target, const Vect
 }
 
 std::optional<MatrixD> BuildOrthoMatrixD(double height, double near, double far, double aspect) {
-    if (std::abs(far - near) < 1e-4) return std::nullopt;
+    if (std::abs(far - near) < smallestDepthRange) return std::nullopt;
     return MatrixD{{{2 / (height / AspectOf(aspect)), 0, 0, 0},
                     {0, 2 / height, 0, 0},
                     {0, 0, 1 / (far - near), 0},
@@ -130,7 +139,7 @@ std::optional<MatrixD> BuildOrthoMatrixD(double height, double near, double far,
 
 std::optional<MatrixD> BuildPerspectiveFovMatrixD(double fieldOfView, double near, double far, double aspect) {
     const auto [sine, cosine] = SinCosDouble(fieldOfView / 2);
-    if (std::abs(far - near) < 1e-4 || std::abs(sine) < 1e-4) return std::nullopt;
+    if (std::abs(far - near) < smallestDepthRange || std::abs(sine) < smallestSine) return std::nullopt;
     const double scale = cosine / sine, depth = far / (far - near);
     return MatrixD{{{scale * AspectOf(aspect), 0, 0, 0}, {0, scale, 0, 0}, {0, 0, depth, 1}, {0, 0, -depth * near, 0}}};
 }

@@ -16,8 +16,9 @@ int ReserveRingBuffer(RingBuffer& ring, int64_t length) {
     if (length < 0) return -1;
     if (ring.size - ring.storedBytes >= length) return 0;
 
+    constexpr int64_t spareBytes = 1000;
     RingBuffer larger;
-    larger.size = ring.storedBytes * 3 / 2 + length + 1000;
+    larger.size = ring.storedBytes * 3 / 2 + length + spareBytes;
     larger.data = AllocLibBuffer<uint8_t>(larger.size);
     if (!larger.data) {
         ring = {};

@@ -17,7 +17,7 @@ struct RingBuffer {
 // Makes room for that many more bytes. -1 when memory runs out, and then the buffer is empty.
 int ReserveRingBuffer(RingBuffer& ring, int64_t length);
 
-int WriteRingBuffer(RingBuffer& ring, const void* source, int64_t length);  // 0, or -1 as above
+int WriteRingBuffer(RingBuffer& ring, const void* source, int64_t length);  // 0, or -1 when there is no room
 
 // Takes bytes out, or only looks at them with `peek`. -1 when fewer are stored, and then nothing happens.
 int ReadRingBuffer(RingBuffer& ring, void* destination, int64_t length, bool peek = false);

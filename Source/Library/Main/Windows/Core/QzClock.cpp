@@ -12,12 +12,15 @@ Clock FindClock() {
     return frequency ? Clock{static_cast<uint64_t>(frequency), true} : Clock{};
 }
 
-Clock& UsedClock() {
+static Clock& ChosenClock() {
     static Clock clock = FindClock();
     return clock;
 }
 
-int GetMillisecondCount() { return WinApi().timeGetTime ? static_cast<int>(WinApi().timeGetTime() & 0x7FFFFFFF) : -1; }
+const Clock& UsedClock() { return ChosenClock(); }
+void UseClock(const Clock& clock) { ChosenClock() = clock; }
+
+int GetMillisecondCount() { return WinApi().timeGetTime ? static_cast<int>(WinApi().timeGetTime() & INT32_MAX) : -1; }
 
 uint64_t GetPerfCounterValue() {
     if (!UsedClock().isCounter) return WinApi().timeGetTime ? WinApi().timeGetTime() : 0;

@@ -11,7 +11,8 @@ struct Clock {
     bool isCounter = false;
 };
 Clock FindClock();
-Clock& UsedClock();  // found on first use
+const Clock& UsedClock();  // found on first use
+void UseClock(const Clock& clock);
 
 // The window start measures which of the two is the finer one and logs it; that one is used from then on. 0.
 int ChooseClock();

@@ -1,3 +1,4 @@
+// The library's threads and locks on those of the system.
 #include "QzThread.h"
 
 #include <utility>

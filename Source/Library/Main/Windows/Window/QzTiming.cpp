@@ -32,8 +32,8 @@ ClockChanges CountClockChanges() {
 }  // namespace
 
 int ChooseClock() {
-    Clock& clock = UsedClock();
-    clock = FindClock();
+    const Clock clock = FindClock();
+    UseClock(clock);
     if (!WinApi().timeGetTime) return 0;
 
     win::TIMECAPS capabilities{};
@@ -48,7 +48,7 @@ int ChooseClock() {
     AddLogTextUtf16(u" ");
     if (changes.timer > changes.counter) {
         AddLogFormatUtf16(u"Multi Media Timer を使用します Timer 精度 : %d.00 ms ", capabilities.wPeriodMin);
-        clock = {};
+        UseClock({});
     } else {
         AddLogFormatUtf16(u"パフォーマンスカウンターを使用します タイマー精度 : %lf KHz ", clock.frequency / 1000.0);
     }
