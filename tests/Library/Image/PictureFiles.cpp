@@ -5,6 +5,8 @@
 
 #include <jpeglib.h>
 #include <png.h>
+#include <tiffio.h>
+#include <unistd.h>
 
 namespace pictures {
 
@@ -78,6 +80,31 @@ Bytes Jpeg(uint32_t width, uint32_t height, int channels, const Bytes& rows, boo
     const Bytes file(bytes, bytes + size);
     std::free(bytes);
     return file;
+}
+
+Bytes CodedTiff(TiffParts parts) {
+    FILE* file = std::tmpfile();
+    TIFF* tiff = TIFFFdOpen(dup(fileno(file)), "", "w");
+    TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, parts.width);
+    TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, parts.height);
+    TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
+    TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, parts.samples);
+    TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+    TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, parts.samples < 3 ? PHOTOMETRIC_MINISBLACK : PHOTOMETRIC_RGB);
+    TIFFSetField(tiff, TIFFTAG_ORIENTATION, parts.orientation);
+    TIFFSetField(tiff, TIFFTAG_COMPRESSION, parts.compression);
+    TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, parts.rowsAreCoded ? parts.height : parts.rowsPerStrip);
+    if (parts.alphaKind != 0) TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, 1, &parts.alphaKind);
+    if (parts.rowsAreCoded) TIFFWriteRawStrip(tiff, 0, parts.rows.data(), parts.rows.size());
+    for (uint32_t y = 0; !parts.rowsAreCoded && y < parts.height; ++y) {
+        TIFFWriteScanline(tiff, &parts.rows[y * parts.width * parts.samples], y, 0);
+    }
+    TIFFClose(tiff);
+    Bytes bytes;
+    std::rewind(file);
+    for (int byte; (byte = std::fgetc(file)) != EOF;) bytes.push_back(static_cast<uint8_t>(byte));
+    std::fclose(file);
+    return bytes;
 }
 
 }  // namespace pictures

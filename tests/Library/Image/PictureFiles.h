@@ -131,6 +131,19 @@ inline Bytes Tiff(uint32_t width, uint32_t height, uint32_t rowsPerStrip, const 
     return file.U32({0});
 }
 
+// Through libtiff, 8 bits a sample. Three or four samples are RGB, one or two grey.
+struct TiffParts {
+    uint32_t width, height;
+    Bytes rows;
+    uint16_t samples = 1;
+    uint16_t alphaKind = 0;  // 1 multiplied into the colours, 2 not
+    uint16_t orientation = 1;
+    uint16_t compression = 1;
+    uint32_t rowsPerStrip = 4;
+    bool rowsAreCoded = false;  // they are the one strip as it stands in the file
+};
+Bytes CodedTiff(TiffParts tiff);
+
 // Through libpng. `rows` holds them packed as PNG stores them.
 struct PngParts {
     uint32_t width, height;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "QzColor.h"
+#include "QzColorRecords.h"
 #include "QzPixelMath.h"
 
 namespace {
@@ -106,6 +107,12 @@ TEST(PixelMath, DividesByAlpha) {
     EXPECT_EQ(Unpremultiply(200, 100), 255);
     EXPECT_EQ(Unpremultiply(50, 100), 127);
     EXPECT_EQ(Unpremultiply(9, 0), 0);
+}
+
+TEST(ColorRecords, KeepTheirChannelsApart) {
+    EXPECT_EQ(MakeColorU8(0x101, -1, 0x203, 0x184), 0x8401FF03);
+    const auto floats = std::bit_cast<std::array<float, 4>>(MakeColorF(1, 2, 3, 4));
+    EXPECT_EQ(floats, (std::array<float, 4>{1, 2, 3, 4}));
 }
 
 }  // namespace

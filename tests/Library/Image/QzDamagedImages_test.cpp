@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include <sys/resource.h>
 #include "PictureFiles.h"
 #include "QzImageReaders.h"
 
@@ -83,6 +84,24 @@ Bytes WideTiff() {
     return file;
 }
 
+// A sound header, and the beginning of a chunk that claims 2 GB.
+Bytes PngWithEndlessChunk(std::string_view type) {
+    constexpr size_t headerEnd = 33;
+    const Bytes sound = Png(PngParts{1, 1, 2, 8, {1, 2, 3}});
+    return FileMaker().U8({sound.begin(), sound.begin() + headerEnd}).U8(Cut(Chunk(type, {}, most), 4));
+}
+
+Bytes TiffWithoutPixels(uint32_t side, uint16_t compression) {
+    return CodedTiff(
+        {.width = side, .height = side, .rows = Bytes(380), .compression = compression, .rowsAreCoded = true});
+}
+
+long PeakMegabytes() {
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    return usage.ru_maxrss / 1024;
+}
+
 TEST(DamagedImages, AreRefused) {
     ASSERT_TRUE(DecodePngFromMemory(Png({})));
     ASSERT_TRUE(LoadQbimImage(Qbim({2, 1, 6, 0, 0}, 24, 6)));
@@ -155,14 +174,23 @@ TEST(DamagedImages, AreRefused) {
         {"PNG without its palette", DecodePngFromMemory, Png({.colorType = 3, .rows = {0, 1}})},
         {"PNG with half a key", DecodePngFromMemory, Png({.before = Chunk("tRNS", Bytes(5))})},
         {"PNG cut short, for libpng", LoadPngImage, Cut(Png(PngParts{1, 1, 2, 8, {1, 2, 3}}), 20)},
+        {"PNG with an endless text", LoadPngImage, PngWithEndlessChunk("tEXt")},
+        {"PNG with an endless second palette", LoadPngImage, PngWithEndlessChunk("sPLT")},
         {"JPEG without a picture", LoadJpegImage, {0xFF, 0xD8, 0xFF, 0xD9}},
         {"JPEG far larger than its data", LoadJpegImage, HugeJpeg()},
         {"JPEG of seven channels", LoadJpegImage, BeforeScan(Jpeg(9, 9, 7, Bytes(9 * 9 * 7)), 4)},
         {"TIFF far larger than its data", LoadTiffImage, WideTiff()},
         {"TIFF that is cut short", LoadTiffImage, Cut(Tiff(1, 3, 3, Bytes(9)), 8)},
         {"TIFF with a strip beyond its end", LoadTiffImage, Tiff(30, 30, 30, Bytes(9))},
+        {"TIFF whose LZW is none", LoadTiffImage, TiffWithoutPixels(100, 5)},
+        {"TIFF whose runs end early", LoadTiffImage, TiffWithoutPixels(100, 32773)},
+        {"TIFF as large as only fax coding can be", LoadTiffImage, TiffWithoutPixels(5000, 5)},
     };
-    for (const auto& c : cases) EXPECT_FALSE(c.read(c.file)) << c.what;
+    for (const auto& c : cases) {
+        const long before = PeakMegabytes();
+        EXPECT_FALSE(c.read(c.file)) << c.what;
+        EXPECT_LT(PeakMegabytes() - before, 20) << c.what;
+    }
 }
 
 // The last pass over the picture again and again, at a few bytes each.

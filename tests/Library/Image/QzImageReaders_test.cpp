@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "PictureFiles.h"
+#include "QzColorRecords.h"
+#include "QzImageLoadOptions.h"
 #include "TemporaryFolder.h"
 
 namespace {
@@ -112,6 +114,10 @@ TEST(BmpReader, ReadsEveryKind) {
               .headerSize = 124}),
          palette8,
          {0x060504}},
+        {"a palette after the short header of OS/2",
+         FileMaker().Text("BM").U32({0, 0, 38, 16, 2, 1}).U16({1, 8}).U8(twoColors).U8({1, 0}),
+         palette8,
+         {0x060504, 0x030201}},
         // A literal of three with its padding, a run past the edge, the next row, a move by one column.
         {"8-bit runs",
          Bmp({.width = 4, .height = 2, .bits = 8, .compression = 1, .tables = eightBits, .pixels = {0, 3, 1, 0, 1, 0, 9,
@@ -158,6 +164,17 @@ TEST(TgaReader, ReadsEveryKind) {
          Tga({.type = 10, .width = 4, .height = 1, .bits = 32, .pixels = {0x82, 3, 2, 1, 9, 0, 6, 5, 4, 8}}),
          argb32,
          {0x09010203, 0x09010203, 0x09010203, 0x08040506}},
+        {"true colours after a map that they don't need",
+         Tga({.type = 2,
+              .width = 2,
+              .height = 1,
+              .bits = 24,
+              .pixels = two,
+              .mapBits = 15,
+              .mapLength = 2,
+              .map = {9, 9, 9, 9}}),
+         rgb24,
+         {0x010203, 0x040506}},
         {"a colour map",
          Tga({.type = 1,
               .width = 2,
@@ -298,6 +315,60 @@ TEST(TiffReader, ReadsStrips) {
     for (const uint32_t rowsPerStrip : {1, 2, 3}) {
         ExpectPictures({{"RGB", Tiff(1, 3, rowsPerStrip, pixels), argb32, {0xFF010203, 0xFF040506, 0xFF070809}}});
     }
+}
+
+TEST(TiffReader, KnowsAlphaAndOrientation) {
+    const Bytes six = {0, 1, 2, 3, 4, 5};
+    const std::vector<uint32_t> turned = {0xFF050505, 0xFF040404, 0xFF030303, 0xFF020202, 0xFF010101, 0xFF000000};
+    ExpectPictures({
+        {"alpha beside the colours", CodedTiff({1, 1, {200, 100, 50, 128}, 4, 2}), argb32, {0x80C86432}},
+        {"alpha within the colours", CodedTiff({1, 1, {100, 50, 25, 128}, 4, 1}), argb32, {0x80C76331}},
+        {"alpha beside grey", CodedTiff({1, 1, {100, 128}, 2, 2}), argb32, {0x80646464}},
+        {"from the bottom up", CodedTiff({.width = 1, .height = 6, .rows = six, .orientation = 4}), argb32, turned},
+        {"from the bottom right",
+         CodedTiff({.width = 2, .height = 3, .rows = six, .orientation = 3, .rowsPerStrip = 2}), argb32, turned},
+    });
+}
+
+TEST(TiffReader, TakesTheTightestLzw) {
+    constexpr uint32_t side = 3000;
+    EXPECT_TRUE(LoadTiffImage(CodedTiff(
+        {.width = side, .height = side, .rows = Bytes(side * side), .compression = 5, .rowsPerStrip = side})));
+}
+
+TEST(ImageLoadOptions, ExpandAndPremultiply) {
+    const Bytes withAlpha = Bmp({.width = 1, .height = 1, .bits = 32, .pixels = {50, 100, 200, 128}});
+    const Bytes opaque = Bmp({.width = 2, .height = 1, .bits = 24, .pixels = {3, 2, 1, 6, 5, 4}});
+    const Bytes blocks = Dds({.width = 1,
+                              .height = 1,
+                              .formatFlags = 4,
+                              .fourCC = FourCC("DXT3"),
+                              .data = FileMaker().U32({0x88888888, 0x88888888, 0xFFFF, 0})});
+    const struct {
+        const char* what;
+        const Bytes& file;
+        ImageLoadOptions options;
+        int colorBits;
+        std::vector<uint32_t> pixels;
+    } cases[] = {
+        {"alpha", withAlpha, {.premultiply = true, .transparentColor = 0xC86432}, 32, {MakeColorU8(100, 50, 25, 128)}},
+        {"no alpha", opaque, {.premultiply = true}, 24, {0x010203, 0x040506}},
+        {"a transparent colour",
+         opaque,
+         {.mirror = true, .premultiply = true, .transparentColor = 0x010203},
+         32,
+         {0xFF040506, 0}},
+        {"blocks", blocks, {.expandBlocks = true}, 32, {0x88FFFFFF}},
+        {"blocks with alpha", blocks, {.premultiply = true}, 32, {0x88888888}},
+    };
+    BaseImage image;
+    for (const auto& c : cases) {
+        ASSERT_EQ(LoadImageWithOptions(ImageSource(c.file), image, c.options), 0) << c.what;
+        EXPECT_EQ(image.format.colorBits, c.colorBits) << c.what;
+        EXPECT_EQ(Pixels(image), c.pixels) << c.what;
+    }
+    EXPECT_EQ(LoadImageWithOptions(ImageSource(std::span(opaque).first(9)), image, {}), -1);
+    EXPECT_FALSE(image.pixels);
 }
 
 class LoadImage : public TemporaryFolder {};

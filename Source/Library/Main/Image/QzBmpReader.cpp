@@ -6,6 +6,7 @@
 #include "QzImageReaders.h"
 #include "QzPixelRows.h"
 
+// Reads BMP files.
 namespace qz {
 
 namespace {
@@ -23,21 +24,23 @@ struct Header {
 };
 
 std::optional<Header> ReadHeader(std::span<const uint8_t> file) {
-    constexpr size_t infoStart = 14, infoSize = 40;
+    constexpr size_t infoStart = 14, usualInfoSize = 40;
+    constexpr size_t leastInfoSize = 16;  // of the short form of OS/2, which may end after the bit count
     ByteReader in(file);
-    if (in.U16() != 0x4D42) return std::nullopt;  // "BM"
-    in.Skip(8);
+    if (in.U8() != 'B' || in.U8() != 'M') return std::nullopt;
+    in.Skip(8);  // the size of the file, and a reserved word
     const uint32_t pixelStart = in.U32();
-    const size_t paletteStart = infoStart + std::max<size_t>(in.U32(), infoSize);
+    const size_t claimedSize = in.U32(), infoSize = claimedSize < leastInfoSize ? usualInfoSize : claimedSize;
+    const size_t paletteStart = infoStart + infoSize;
     Header header{};
     header.width = in.I32();
     const int64_t height = in.I32();
     header.bottomUp = height > 0;
-    in.Skip(2);
+    in.Skip(2);  // the planes
     header.bitCount = in.U16();
-    header.compression = in.U32();
-    in.Skip(20);
+    header.compression = infoSize >= leastInfoSize + sizeof(uint32_t) ? in.U32() : None;
     if (header.compression == BitFields) {
+        in.Skip(usualInfoSize - leastInfoSize - sizeof(uint32_t));
         header.red = in.U32();
         header.green = in.U32();
         header.blue = in.U32();

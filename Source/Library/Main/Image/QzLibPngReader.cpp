@@ -69,6 +69,9 @@ bool ReadSamples(Decoder& decoder) {
     const png_infop info = decoder.info;
     if (!info || setjmp(png_jmpbuf(png))) return false;
     png_set_read_fn(png, &decoder, ReadBytes);
+    // libpng would take as much memory as a text or another extra chunk claims, before it reads any of it.
+    constexpr int allExtraChunks = -1;
+    png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, nullptr, allExtraChunks);
     png_read_info(png, info);
     decoder.format = FormatOf(png, info);
     if (!decoder.format) return false;

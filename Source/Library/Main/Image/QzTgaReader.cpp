@@ -4,9 +4,15 @@
 #include "QzByteReader.h"
 #include "QzImageReaders.h"
 
+// Reads TGA files.
 namespace qz {
 
 namespace {
+
+// Bits of the image type, of the descriptor, and of the byte before each packet.
+constexpr int mappedType = 1, trueColorType = 2, runLengthBit = 8;
+constexpr int rightToLeftBit = 0x10, topDownBit = 0x20;
+constexpr int repeatBit = 0x80, longestPacket = 128;
 
 struct Header {
     bool colorMapped, runLengths;
@@ -20,10 +26,10 @@ std::optional<Header> ReadHeader(ByteReader& in) {
     constexpr int largestSide = 32768;
     Header header{};
     const int idLength = in.U8();
-    in.Skip(1);
-    const int type = in.U8();
-    header.colorMapped = (type & 7) == 1;
-    header.runLengths = type & 8;
+    const bool hasMap = in.U8() == 1;
+    const int type = in.U8(), kind = type & ~runLengthBit;
+    header.colorMapped = kind == mappedType;
+    header.runLengths = type & runLengthBit;
     header.mapStart = in.U16();
     header.mapLength = in.U16();
     const int entryBits = in.U8();
@@ -33,10 +39,11 @@ std::optional<Header> ReadHeader(ByteReader& in) {
     const int pixelBits = in.U8(), depth = header.colorMapped ? entryBits : pixelBits;
     header.bytesPerPixel = depth / 8;
     const int descriptor = in.U8();
-    header.rightToLeft = descriptor & 0x10;
-    header.bottomUp = !(descriptor & 0x20);
+    header.rightToLeft = descriptor & rightToLeftBit;
+    header.bottomUp = !(descriptor & topDownBit);
     in.Skip(idLength);
-    if (!in.Good() || (type != 1 && type != 2 && type != 9 && type != 10)) return std::nullopt;
+    if (hasMap && !header.colorMapped) in.Skip(header.mapLength * ((entryBits + 7) / 8));  // true colours need none
+    if (!in.Good() || (kind != mappedType && kind != trueColorType)) return std::nullopt;
     if (originX != 0 || originY != 0 || header.width > largestSide || header.height > largestSide) return std::nullopt;
     if (depth != 16 && depth != 24 && depth != 32) return std::nullopt;
     return header;
@@ -74,7 +81,7 @@ std::optional<BaseImage> LoadTgaImage(std::span<const uint8_t> file) {
     const int storedBytes = header->colorMapped ? 1 : bytes;
     const size_t count = static_cast<size_t>(header->width) * header->height;
     const size_t most =
-        header->runLengths ? in.Rest().size() / (1 + storedBytes) * 128 : in.Rest().size() / storedBytes;
+        header->runLengths ? in.Rest().size() / (1 + storedBytes) * longestPacket : in.Rest().size() / storedBytes;
     auto image = count <= most ? NewImage(PixelFormat(bytes), header->width, header->height) : std::nullopt;
     if (!image) return std::nullopt;
 
@@ -90,8 +97,8 @@ std::optional<BaseImage> LoadTgaImage(std::span<const uint8_t> file) {
     if (!header->runLengths) put(in.Take(count * storedBytes));
     while (out < end) {
         const int packet = in.U8();
-        const int length = std::min<int>((packet & 0x7F) + 1, static_cast<int>((end - out) / bytes));
-        if (packet & 0x80) {
+        const int length = std::min<int>((packet & ~repeatBit) + 1, static_cast<int>((end - out) / bytes));
+        if (packet & repeatBit) {
             const auto pixel = in.Take(storedBytes);
             for (int i = 0; i < length; ++i) put(pixel);
         } else {
