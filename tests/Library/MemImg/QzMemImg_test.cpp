@@ -107,4 +107,17 @@ TEST(MemImg, BlendGraphTableIsARamp) {
 }
 
 }  // namespace
+TEST(MemImg, TakesAPitchAndTheMemoryOfItsCaller) {
+    std::vector<uint32_t> memory(2 * 4, 7);
+    auto* bytes = reinterpret_cast<uint8_t*>(memory.data());
+    const auto make = [](int pitch, uint8_t* pixels) {
+        return MakeImage(3, 2, {.colorType = MemImgColorType::RGB32, .pitch = pitch, .pixels = pixels}, 1);
+    };
+    for (const int pitch : {8, 14, -16, INT_MAX - 3}) EXPECT_FALSE(MemImgIsValid(make(pitch, nullptr))) << pitch;
+    EXPECT_FALSE(MemImgIsValid(make(12, bytes + 1)));
+    EXPECT_EQ(make(20, nullptr).base->pitch, 20);
+    make(16, bytes);
+    EXPECT_EQ(memory, (std::vector<uint32_t>{1, 1, 1, 7, 1, 1, 1, 7}));
+}
+
 }  // namespace qz

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "QzBaseImage.h"
+#include "QzMemImgTransStream.h"
 #include "QzRect.h"
 
 namespace qz {
@@ -23,6 +24,21 @@ void TakePalette(MemImgBase& base, const ColorFormat& format) {
                               ? entry.red << 16 | entry.green << 8 | entry.blue
                               : entry.red >> 3 << 11 | entry.green >> 2 << 5 | entry.blue >> 3;
     }
+}
+
+// Settles the pitch and gives the first row: in the caller's memory or in new one. Null when either can't be.
+uint8_t* ProvidePixels(MemImgBase& base, const MemImgOptions& options) {
+    constexpr int rowUnit = 16;
+    constexpr size_t alignment = 64;  // the widest registers read fastest from such addresses
+    const auto bytes = options.pitch == 0 ? CheckedImageBytes(base.width, base.height, base.pixelBytes, rowUnit)
+                                          : CheckedImageBytes(options.pitch, base.height, 1);
+    if (!bytes || base.width < 1 || base.width > bytes->pitch / base.pixelBytes) return nullptr;
+    if ((bytes->pitch | reinterpret_cast<uintptr_t>(options.pixels)) % base.pixelBytes != 0) return nullptr;
+    base.pitch = bytes->pitch;
+    if (options.pixels) return options.pixels;
+    base.memory = AllocLibBuffer<uint8_t>(bytes->size + alignment);
+    if (!base.memory) return nullptr;
+    return base.memory.get() + (-reinterpret_cast<uintptr_t>(base.memory.get()) & (alignment - 1));
 }
 
 }  // namespace
@@ -72,18 +88,14 @@ int MemImgCreate(MemImg& image, int width, int height, const MemImgOptions& opti
     base->transparentColor = options.transparentColor;
 
     base->pixelBytes = base->format->bytesPerPixel;
-    const auto bytes = CheckedImageBytes(width, height, base->pixelBytes, 16);
-    if (!bytes) return -1;
     base->width = width;
     base->height = height;
-    base->pitch = bytes->pitch;
-    constexpr size_t alignment = 64;  // the widest registers read fastest from such addresses
-    base->memory = AllocLibBuffer<uint8_t>(bytes->size + alignment);
-    if (!base->memory) return -1;
+    uint8_t* pixels = ProvidePixels(*base, options);
+    if (!pixels || (options.transStream && !AllocateTransStream(*base))) return -1;
 
     image.width = width;
     image.height = height;
-    image.pixels = base->memory.get() + (-reinterpret_cast<uintptr_t>(base->memory.get()) & (alignment - 1));
+    image.pixels = pixels;
     image.base = std::move(base);
     return 0;
 }
@@ -106,6 +118,7 @@ void MemImgFill(const MemImg& image, const RECT* rect, uint32_t pixel) {
     const RECT whole{0, 0, image.width, image.height};
     RECT filled = rect ? *rect : whole;
     ClipRectToBounds(filled, whole);
+    if (image.base) image.base->transStreamValid = false;
     for (int y = filled.top; y < filled.bottom; ++y) {
         const auto fillRow = [&](auto* row) {
             using Pixel = std::remove_pointer_t<decltype(row)>;
@@ -131,6 +144,7 @@ int MemImgCopy(const MemImg& destination, const MemImg& source, const RECT* rect
     if (!Contains(source, copied.left, copied.top, width, height) || !Contains(destination, x, y, width, height)) {
         return -1;
     }
+    destination.base->transStreamValid = false;
     return ConvertPixelFormatRect(TargetOf(destination), x, y,
                                   {source.pixels, source.base->pitch, *source.base->format}, copied);
 }
@@ -140,6 +154,7 @@ int MemImgCopyFromBaseImage(const BaseImage& source, const BaseImage* alphaImage
     if (!Contains(source, sourceX, sourceY, width, height) || !Contains(destination, x, y, width, height)) return -1;
     if (alphaImage && !Contains(*alphaImage, sourceX, sourceY, width, height)) return -1;
     MemImgBase& base = *destination.base;
+    base.transStreamValid = false;
     const RECT rect{sourceX, sourceY, sourceX + width, sourceY + height};
     if (base.hasPalette && !source.format.HasPalette()) {
         const ColorFormat format = MemImgGetPixelFormat(destination);
@@ -161,6 +176,7 @@ int MemImgCopyFromBaseImage(const BaseImage& source, const BaseImage* alphaImage
         TakePalette(base, source.format);
     }
     if (hasColors && !base.hasAlpha) base.usesTransparentColor = transparent;
+    if (base.transStream && width == base.width && height == base.height) BuildTransStream(destination);
     return 0;
 }
 

@@ -43,7 +43,9 @@ struct MemImgBase {
     uint32_t transparentColor = 0;  // a whole pixel, or an index
     int paletteEntriesUsed = 0;
     std::array<uint32_t, 256> palette{};  // pixels of the colour type
-    LibBuffer<uint8_t> memory;
+    LibBuffer<uint8_t> memory;            // null when the pixels are the caller's
+    LibBuffer<uint8_t> transStream;       // null unless it was asked for; see QzMemImgTransStream.h
+    bool transStreamValid = false;        // it describes the pixels; every write to them ends that
 };
 
 // A view of a picture, the whole of it or a rectangle. A copy is one more view of the same pixels, which live as long
@@ -63,10 +65,13 @@ struct MemImgOptions {
     bool palette = false;                      // only for colours
     bool alpha = false;                        // only for colours without a palette
     uint32_t transparentColor = 0;
+    int pitch = 0;              // 0: rows are rounded up to 16 bytes
+    uint8_t* pixels = nullptr;  // the caller's own memory, which must outlive every view
+    bool transStream = false;   // whole copies from a BaseImage note the runs of transparent pixels
 };
 
-// 0, or -1 when the image holds a picture already, for a side below 1, and when memory runs out. The pixels are not
-// initialised.
+// 0, or -1 when the image holds a picture already, for a side below 1, for rows that are too short or don't begin
+// at a multiple of the pixel size, and when memory runs out. The pixels are not initialised.
 int MemImgCreate(MemImg& image, int width, int height, const MemImgOptions& options);
 // The same without palette or alpha; what the image held before is let go.
 int MemImgCreateSimple(MemImg& image, int width, int height, std::optional<MemImgColorType> colorType = {});
@@ -82,7 +87,8 @@ ColorFormat MemImgGetPixelFormat(const MemImg& image);
 
 // These three look at no draw state. Without a rectangle they take the whole image.
 void MemImgFill(const MemImg& image, const RECT* rect, uint32_t pixel);
-// Converts between formats. 0 or more, or -1 when the rectangle is empty or reaches outside, or no conversion exists.
+// Converts between formats. Gives 0 or more, or -1 when the rectangle is empty or reaches outside, or no conversion
+// exists.
 int MemImgCopy(const MemImg& destination, const MemImg& source, const RECT* rect, int x, int y);
 // Takes the palette too. `transparent`: the picture's transparent colour is in use.
 int MemImgCopyFromBaseImage(const BaseImage& source, const BaseImage* alphaImage, const MemImg& destination,

@@ -11,6 +11,7 @@
 #define SPAN_VECTOR_BYTES 32
 #include "QzMemImgSpanLoops.h"
 
+// The span loops for processors with AVX2.
 namespace qz {
 constinit const SpanFunctionSet avx2SpanFunctions = spanFunctions;
 }

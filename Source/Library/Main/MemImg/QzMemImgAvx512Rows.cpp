@@ -11,6 +11,7 @@
 #define SPAN_VECTOR_BYTES 64
 #include "QzMemImgSpanLoops.h"
 
+// The span loops for processors with AVX-512.
 namespace qz {
 constinit const SpanFunctionSet avx512SpanFunctions = spanFunctions;
 }

@@ -5,8 +5,10 @@
 #include "QzMemImg.h"
 #include "QzMemImgFetch.h"
 #include "QzMemImgSpan.h"
+#include "QzMemImgTransStream.h"
 #include "QzRect.h"
 
+// Copies that stay upright: as they are, or stretched.
 namespace qz {
 
 namespace {
@@ -50,6 +52,10 @@ void MemImgBlit(const MemImg& destination, const MemImg& source, int x, int y, b
     if (IsEmptyRect(visible)) return;
     const SpanPainter painter(destination, source, transparent, blendImage, {.alphaAsItStands = true});
     if (!painter) return;
+    if (source.base->transStreamValid && transparent && CanWalkTransStream(source, visible)) [[unlikely]] {
+        PaintByTransStream(painter, destination, source, x, y, blendImage);
+        return;
+    }
     const int sourceX = visible.left - x, sourceY = visible.top - y;
     painter.Paint({.destination = destination.Pixel(visible.left, visible.top),
                    .destinationPitch = destination.base->pitch,

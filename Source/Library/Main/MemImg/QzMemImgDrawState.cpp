@@ -3,6 +3,7 @@
 #include "QzGraphics.h"
 #include "QzMemImg.h"
 
+// The settings that every draw of the software renderer obeys.
 namespace qz {
 
 namespace {

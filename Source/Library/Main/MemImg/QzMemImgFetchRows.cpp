@@ -1,5 +1,6 @@
 #include "QzMemImgFetch.h"
 
+// The loops that gather source pixels for scaled and slanted copies.
 namespace qz {
 
 namespace {

@@ -5,6 +5,7 @@
 #include "QzMemImgTexels.h"
 #include "QzRect.h"
 
+// Copies that are turned and scaled.
 namespace qz {
 
 namespace {

@@ -7,6 +7,7 @@
 #include "QzRect.h"
 #include "QzShapeSpans.h"
 
+// Boxes, lines, circles and ovals.
 namespace qz {
 
 namespace {
@@ -48,7 +49,7 @@ private:
     SpanPainter painter_;
 };
 
-// Toward zero. Far away is as good as farther away.
+// Cuts a position toward zero, and keeps it where differences of positions fit an int.
 int ToPixel(double position) { return static_cast<int>(std::clamp<double>(position, INT32_MIN / 2, INT32_MAX / 2)); }
 
 struct Line {
@@ -100,20 +101,11 @@ void ForEachRun(int along, int across, Run run) {
     }
 }
 
-constexpr int longestWalk = 46340;  // the longest radius whose square fits an int
-
-// An oval too large to be walked around: only the rows that can be seen are worked out.
 void DrawLargeOval(const ShapePainter& painter, int64_t x, int64_t y, double radiusX, double radiusY, bool fill) {
-    const auto halfWidthAt = [&](double height) {
-        const double part = height / radiusY;
-        return part > 1 ? -1 : std::llround(radiusX * std::sqrt(1 - part * part));
-    };
     for (int64_t row = painter.DrawArea().top; row < painter.DrawArea().bottom; ++row) {
-        const auto height = static_cast<double>(std::abs(row - y));
-        const int64_t halfWidth = halfWidthAt(std::max(height - 0.5, 0.0));
+        const auto [halfWidth, inside] = FindLargeOvalRow(radiusX, radiusY, row - y);
         if (halfWidth < 0) continue;
-        // The outline reaches inward to where the next row begins.
-        const int64_t hole = fill ? -1 : std::min<int64_t>(halfWidthAt(height + 0.5), halfWidth - 1);
+        const int64_t hole = fill ? -1 : inside;
         painter.Fill(x - halfWidth, row, x - hole, row + 1);
         painter.Fill(std::max(x + hole + 1, x - hole), row, x + halfWidth + 1, row + 1);
     }

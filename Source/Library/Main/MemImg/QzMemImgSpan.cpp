@@ -45,7 +45,9 @@ uint32_t BrightenedColor(const MemImg& destination, uint32_t color, int fullBrig
 }
 
 SpanPainter::SpanPainter(const MemImg& destination)
-    : pixelBytes_(destination.base->colorType == MemImgColorType::RGB16 ? 2 : 4) {}
+    : pixelBytes_(destination.base->colorType == MemImgColorType::RGB16 ? 2 : 4) {
+    destination.base->transStreamValid = false;
+}
 
 SpanPainter::SpanPainter(const MemImg& destination, const MemImg& source, bool transparent, const MemImg* blendImage,
                          const SpanCopyRules& rules)

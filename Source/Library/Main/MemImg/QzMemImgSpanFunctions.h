@@ -13,19 +13,19 @@ inline constexpr size_t spanOperationCount = 6;
 // What holds for all pixels of one draw.
 struct SpanSettings {
     uint32_t inverted = 0;    // bits that are turned over in the source's colours
-    bool brightened = false;  // the source's channels are multiplied by
-    uint8_t bright[3] = {};   // these, blue first
+    bool brightened = false;  // whether `bright` counts
+    uint8_t bright[3] = {};   // what the source's blue, green and red are multiplied by
     uint8_t parameter = 0;    // how much the operation does; Copy and Multiply don't ask
-    // Leaves out pixels: of sources with alpha those of alpha 0, and doesn't weigh those of 255 by it; of others those
-    // of the colour `key`.
+    // A source with alpha leaves out its pixels of alpha 0 and draws those of 255 unweighed. Any other source leaves
+    // out its pixels of the colour `key`.
     bool transparent = false;
     uint32_t key = 0;
-    bool drawsEmpty = false;  // pixels of alpha 0 aren't left out after all
+    bool drawsEmpty = false;  // pixels of alpha 0 are drawn even when `transparent` is set
     bool solid = false;       // there is no source, and every pixel is `color`, without alpha
     uint32_t color = 0;
 };
 
-// Pixels that meet.
+// A rectangle of the destination, and the source pixels that are drawn onto it.
 struct SpanRows {
     uint8_t* destination = nullptr;
     ptrdiff_t destinationPitch = 0;
@@ -43,7 +43,7 @@ struct SpanFunctionSet {
     // By operation, by whether the source has alpha, and by whether there is brightness, inversion or a weight.
     SpanFunction rgb16[spanOperationCount][2][2], rgb32[spanOperationCount][2][2];
 };
-// For every processor that the program runs on, and with the same results sooner for newer ones.
+// The plain set runs on every processor. The others give the same results sooner on those that have their instructions.
 extern const SpanFunctionSet plainSpanFunctions;
 extern const SpanFunctionSet avx2SpanFunctions;
 extern const SpanFunctionSet avx512SpanFunctions;

@@ -5,7 +5,7 @@
 
 namespace qz {
 
-// Toward zero. What lies beyond every image stays there.
+// Cuts a position toward zero. One that lies beyond every image stays beyond them.
 int64_t ToTexelUnits(double value);
 
 // Copies a source that lies slanted on the destination: each row of pixels shows the texels along a line.

@@ -6,6 +6,7 @@
 #include "QzMemImgTexels.h"
 #include "QzRect.h"
 
+// A picture laid like turned tiles over the draw area.
 namespace qz {
 
 namespace {

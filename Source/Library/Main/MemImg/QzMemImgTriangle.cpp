@@ -5,6 +5,7 @@
 #include "QzMemImg.h"
 #include "QzMemImgTexels.h"
 
+// Triangles and quadrangles, of one colour or with a picture on them.
 namespace qz {
 
 namespace {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <cstdlib>
 
@@ -126,6 +127,25 @@ void ForEachCirclePoint(int radius, Point point) {
         }
         next += next < 0 ? 4 * x + 6 : 4 * (x - y--) + 10;
     }
+}
+
+// Ovals with a longer radius aren't walked around: only their rows that can be seen are worked out.
+inline constexpr int longestWalk = 46340;  // the longest radius whose square fits an int
+
+// How far one row of an oval reaches from the centre to each side.
+struct OvalRow {
+    int64_t halfWidth;  // -1: the row misses the oval
+    int64_t inside;     // the last pixel that its outline leaves free; -1: none
+};
+inline OvalRow FindLargeOvalRow(double radiusX, double radiusY, int64_t row) {
+    const auto halfWidthAt = [&](double height) -> int64_t {
+        const double part = height / radiusY;
+        return part > 1 ? -1 : std::llround(radiusX * std::sqrt(1 - part * part));
+    };
+    const auto height = static_cast<double>(std::abs(row));
+    const int64_t halfWidth = halfWidthAt(std::max(height - 0.5, 0.0));
+    // The outline reaches inward to where the next row begins.
+    return {halfWidth, std::min(halfWidthAt(height + 0.5), halfWidth - 1)};
 }
 
 }  // namespace qz
