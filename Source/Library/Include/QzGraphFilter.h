@@ -23,10 +23,16 @@ struct DownScaleFilter {
     int divisor = 2;
 };
 
-// Turns the hue by degrees, at most half way round, or gives every pixel the same one, 0 to 360. Saturation and
-// brightness run from -255 to 255; 0 keeps them.
+// What the filter's hue, in degrees, does to that of the pixels.
+enum class HueChange : int {
+    Turn = 0,         // turns it, by -180 to 180
+    Replace = 1,      // takes its place: 0 to 360
+    TurnForward = 2,  // turns it, by 0 to 360
+};
+
+// Saturation and brightness run from -255 to 255; 0 keeps them.
 struct HsbFilter {
-    bool sameHue = false;
+    HueChange hueChange = HueChange::Turn;
     int hue = 0;
     int saturation = 0;
     int brightness = 0;

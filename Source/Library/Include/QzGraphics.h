@@ -8,7 +8,8 @@
 
 // Pictures, shapes and the screen. A graph is a picture under a handle. Positions are pixels of the draw target, angles
 // are radians, clockwise on the screen. Colours of shapes come from PackScreenColor. Every function that returns an int
-// returns 0 or a handle, and -1 on failure, unless it says otherwise. Drawing waits while the window is inactive.
+// returns 0 or a handle, and -1 on failure, unless it says otherwise. Drawing waits while the window is inactive,
+// and fails while the graphics don't run.
 namespace qz {
 
 // How new pixels meet those that are there. The parameter, 0 to 255, is the strength.
@@ -17,11 +18,11 @@ enum class BlendMode : int {
     Alpha = 1,
     Add = 2,
     Subtract = 3,
-    Multiply = 4,              // whatever the parameter
-    InvertedAdd = 5,           // a step of subtraction on devices that can't subtract
-    InvertedAlpha = 10,        // Alpha with the colours inverted; software only
-    MultiplyByParameter = 11,  // from no effect at 0 to Multiply at 255; software only
-    Replace = 14,              // colour and alpha as they are; devices only
+    Multiply = 4,              // the parameter has no effect
+    InvertedAdd = 5,           // a step of subtraction on devices that can't subtract; software draws nothing
+    InvertedAlpha = 10,        // Alpha with the colours inverted
+    MultiplyByParameter = 11,  // from no effect at 0 to Multiply at 255
+    Replace = 14,              // writes colour and alpha as they are; software draws nothing
 };
 
 enum class SamplingFilter : int { Nearest = 0, Bilinear = 1, Anisotropic = 2 };
@@ -81,16 +82,21 @@ int SetBrightColor(int red, int green, int blue);  // multiplies whatever is dra
 int GetBrightColor(int* red, int* green, int* blue);
 int SetSamplingFilter(SamplingFilter filter);
 
-// Making and deleting graphs.
+// Making and deleting graphs. While GetUseAsyncLoadFlag says so, these return at once and the work is done beside the
+// program. The first use of a graph waits for it, and a new graph whose load fails is deleted. `mirror` exchanges left
+// and right.
 
-int LoadGraphFile(const char* path);               // a picture or a movie
-int ReloadGraphFile(const char* path, int graph);  // into a graph of the same size
-int LoadBlendImageGraph(const char* path);         // for DrawGraphWithBlendImage
+int LoadGraphFile(const char* path, bool mirror = false);  // a picture or a movie
+int LoadBlendImageGraph(const char* path);                 // for DrawGraphWithBlendImage
+// Into a graph of the same size; -1 while a load of it is pending.
+int ReloadGraphFile(const char* path, int graph, bool mirror = false);
 
 // A picture file that lies in memory. The bytes are not needed afterwards.
-int CreateGraphFromImageInMemory(std::span<const uint8_t> image, std::span<const uint8_t> alphaImage = {});
-int RecreateGraphFromImageInMemory(std::span<const uint8_t> image, int graph, std::span<const uint8_t> alphaImage = {});
-// Cut into cells, row by row, one for each of `graphs`.
+int CreateGraphFromImageInMemory(std::span<const uint8_t> image, std::span<const uint8_t> alphaImage = {},
+                                 bool mirror = false);
+int RecreateGraphFromImageInMemory(std::span<const uint8_t> image, int graph, std::span<const uint8_t> alphaImage = {},
+                                   bool mirror = false);
+// Cut into cells, row by row, one for each of `graphs`. QzGraphCells.h has more ways to do it.
 int CreateDivGraphFromImageInMemory(std::span<const uint8_t> image, int columns, int rows, int cellWidth,
                                     int cellHeight, std::span<int> graphs);
 
@@ -118,6 +124,7 @@ int QueryTransparentColor(int* red, int* green, int* blue);
 // Called when a device was lost and its graphs must be made again. Null installs the library's own way: every graph is
 // loaded again from where it came.
 int InstallGraphRestoreHandler(int (*handler)());
+bool HasGraphRestoreHandler();
 
 // Changing graphs.
 
@@ -127,7 +134,8 @@ int CaptureDrawTargetToGraph(int x1, int y1, int x2, int y2, int graph);  // a g
 
 // Movies on graphs. 0 for a graph without a movie.
 
-int PlayGraphMovie(int graph, int playType = 1);  // 1 once, 3 over and over, -1 as before
+enum class MoviePlayType : int { AsBefore = -1, Once = 1, Loop = 3 };
+int PlayGraphMovie(int graph, MoviePlayType playType = MoviePlayType::Once);
 int PauseGraphMovie(int graph);
 int SeekGraphMovie(int graph, int milliseconds);
 int GetGraphMovieState(int graph);  // 1 while it plays
@@ -152,9 +160,11 @@ int DrawGraphPartF(float x, float y, int sourceX, int sourceY, int width, int he
 int DrawGraphPartStretchedF(float x1, float y1, float x2, float y2, int sourceX, int sourceY, int width, int height,
                             int graph, bool transparent);
 
-// The centre of the graph at (x, y).
+// The centre of the graph at (x, y). The second is less exact.
 int DrawGraphRotatedF(float x, float y, double scale, double angle, int graph, bool transparent, bool mirrorX = false,
                       bool mirrorY = false);
+int DrawGraphRotatedFastF(float x, float y, float scale, float angle, int graph, bool transparent, bool mirrorX = false,
+                          bool mirrorY = false);
 // The point (centerX, centerY) of the graph at (x, y). The second is less exact.
 int DrawGraphRotatedEx(int x, int y, int centerX, int centerY, double scaleX, double scaleY, double angle, int graph,
                        bool transparent, bool mirrorX = false, bool mirrorY = false);

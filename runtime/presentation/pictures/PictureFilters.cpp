@@ -15,7 +15,7 @@ std::optional<qz::GraphFilter> FilterOf(const PictureEffect& step) {
         case PictureEffectKind::TurnHue:
             return qz::HsbFilter{.hue = (p1 % 360 + 180) % 360 - 180, .saturation = p2, .brightness = p3};
         case PictureEffectKind::SetHue:
-            return qz::HsbFilter{.sameHue = true, .hue = p1, .saturation = p2, .brightness = p3};
+            return qz::HsbFilter{.hueChange = qz::HueChange::Replace, .hue = p1, .saturation = p2, .brightness = p3};
         case PictureEffectKind::Blur:
             return qz::GaussFilter{.pixelWidth = p1 <= 7 ? 8 : (p1 <= 11 ? 16 : 32),
                                    .strength = ClampToInt(std::clamp(p1, 0, 16) * (int64_t{p1} + 1) * 10)};

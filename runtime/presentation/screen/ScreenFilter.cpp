@@ -70,7 +70,8 @@ std::optional<qz::HsbFilter> CurrentHsbFilter(const ScreenFilterSet& set) {
     const bool sameHue = set.hueMode == 1, waitsForFirstStep = set.hsbCounter > 0 && set.hsbCounter == set.hsbLength;
     const auto hsb = CurrentHsb(set);
     if (!sameHue && (waitsForFirstStep || hsb == std::array<int, 3>{})) return {};
-    return qz::HsbFilter{sameHue, WrappedHue(hsb[0], sameHue), hsb[1], hsb[2]};
+    const qz::HueChange change = sameHue ? qz::HueChange::Replace : qz::HueChange::Turn;
+    return qz::HsbFilter{change, WrappedHue(hsb[0], sameHue), hsb[1], hsb[2]};
 }
 
 std::optional<qz::GaussFilter> CurrentBlurFilter(const ScreenFilterSet& set) {

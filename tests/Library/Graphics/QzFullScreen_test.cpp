@@ -75,10 +75,10 @@ TEST(FullScreen, ChoosesADisplayModeForThePicture) {
         win::testing::SetMonitors({{.area = {0, 0, 1920, 1080}, .modes = MakeModes(c.modes)}});
         CollectDisplayInfo();
         RequestScreenMode(c.screen.width, c.screen.height, c.screen.colorBits, c.screen.refreshRate);
-        screenSettings.requestedFit = c.requested;
+        fullScreenSettings.requestedFit = c.requested;
         ChooseFullScreenDisplayMode();
-        EXPECT_EQ(screenSettings.fullScreenMode, c.chosen) << c.what;
-        EXPECT_EQ(screenSettings.fit, c.used) << c.what;
+        EXPECT_EQ(fullScreenSettings.mode, c.chosen) << c.what;
+        EXPECT_EQ(fullScreenSettings.fit, c.used) << c.what;
         EXPECT_EQ(ComputeFullScreenViewRect(), c.view) << c.what;
     }
 }

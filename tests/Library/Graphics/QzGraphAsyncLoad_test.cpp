@@ -1,6 +1,11 @@
 #include "LibraryTest.h"
+#include "QzASyncLoad.h"
 #include "QzGraph.h"
+#include "QzGraphCells.h"
+#include "QzGraphicsState.h"
+#include "QzMaskScreen.h"
 #include "QzStream.h"
+#include "RecordingBackEnd.h"
 
 namespace {
 
@@ -16,6 +21,11 @@ protected:
         SetUseAsyncLoadFlag(true);
     }
 
+    static int ColorOf(int graph) {
+        ClearDrawTarget();
+        return DrawGraphAt(0, 0, graph, false) < 0 ? -1 : GetDrawTargetPixel(0, 0) & 0xFFFFFF;
+    }
+
     static constexpr int color = 0x204060;
 };
 
@@ -29,6 +39,78 @@ TEST_F(GraphAsyncLoadTest, IsDrawnWholeWhenItIsDrawnAtOnce) {
         EXPECT_EQ(GetDrawTargetPixel(0, 0) & 0xFFFFFF, color);
         EXPECT_EQ(GetDrawTargetPixel(639, 479) & 0xFFFFFF, color);
     }
+}
+
+TEST_F(GraphAsyncLoadTest, QueuesEveryKindOfGraph) {
+    std::vector<int> cells(4);
+    const struct {
+        const char* what;
+        std::function<int()> load;
+        int color;  // -1: the load fails
+    } cases[] = {
+        {"an empty one", [] { return MakeEmptyGraph(8, 8); }, 0},
+        {"a render target", [] { return CreateRenderTargetGraph(8, 8, false); }, 0},
+        {"one without a size", [] { return MakeEmptyGraph(0, 8); }, -1},
+        {"a picture that is gone",
+         [] {
+             BaseImage picture;
+             CreateBaseImageXRGB8(2, 2, picture);
+             FillBaseImage(picture, 0, 0, 7, 255);
+             return BuildGraphFromBaseImage(picture);
+         },
+         7},
+        {"a cell",
+         [&] {
+             return LoadDivGraphFile("a.png", {2, 2, 320, 240}, cells), cells[3];
+         },
+         color},
+        {"a cell too large",
+         [&] {
+             return LoadDivGraphFile("a.png", {2, 2, 321, 240}, cells), cells[0];
+         },
+         -1},
+    };
+    for (const auto& c : cases) {
+        const int graph = c.load();
+        EXPECT_EQ(IsHandleAsyncLoading(graph), 1) << c.what;
+        EXPECT_EQ(ColorOf(graph), c.color) << c.what;
+    }
+    for (const int cell : cells) EXPECT_FALSE(IsGraphHandleValid(cell));
+}
+
+TEST_F(GraphAsyncLoadTest, ReloadsOneAtATimeAndKeepsTheGraphWhenThatFails) {
+    const int graph = MakeEmptyGraph(640, 480);
+    EXPECT_EQ(ReloadGraphFile("a.png", graph), -1);
+    ASSERT_TRUE(IsGraphHandleValid(graph));
+    EXPECT_EQ(ReloadGraphFile("a.png", graph), 0);
+    EXPECT_EQ(IsHandleAsyncLoading(graph), 1);
+    EXPECT_EQ(ColorOf(graph), color);
+    EXPECT_EQ(ReloadGraphFile("missing.png", graph), 0);
+    EXPECT_EQ(ColorOf(graph), color);
+    EXPECT_EQ(LookupGraph(graph)->loadResult, -1);
+}
+
+TEST_F(GraphAsyncLoadTest, CellsOutliveThoseThatAreGivenUp) {
+    std::vector<int> cells(64);
+    ASSERT_EQ(LoadDivGraphFile("a.png", {8, 8, 80, 60}, cells), 0);
+    for (size_t i = 0; i < cells.size(); i += 2) EXPECT_EQ(DeleteGraphHandle(cells[i]), 0);
+    for (size_t i = 0; i < cells.size(); ++i) EXPECT_EQ(ColorOf(cells[i]), i % 2 ? color : -1);
+    LoadDivGraphFile("a.png", {8, 8, 80, 60}, cells);  // and the library ends
+}
+
+TEST_F(GraphAsyncLoadTest, QueuesMasksAndShadersAndRunsThemBeforeADeviceIsRestored) {
+    RecordingBackEnd device;
+    graphicsSystem.device.shaders = true;
+    const int mask = LoadMaskImageFile("a.png"), noMask = LoadMaskImageFile("missing.png");
+    const int shader = CreatePixelShaderFromBytes(std::vector<uint8_t>{1}), refused = CreatePixelShaderFromBytes({});
+    for (const int handle : {mask, noMask, shader, refused}) EXPECT_GE(handle, 0);
+    EXPECT_EQ(IsHandleAsyncLoading(shader), 1);
+
+    EXPECT_EQ(RestoreGraphicsDevice(), 0);
+    for (const int handle : {mask, shader}) EXPECT_EQ(IsHandleAsyncLoading(handle), 0);
+    for (const int handle : {noMask, refused}) EXPECT_FALSE(FindHandleRecord(handle));
+    EXPECT_EQ(FindHandleRecord<MaskRecord>(mask)->pixels[640 * 480 - 1], color & 0xFF);
+    EXPECT_EQ(UsePixelShader(shader), 0);
 }
 
 TEST_F(GraphAsyncLoadTest, LeavesNoHandleWhenItFailsOrIsGivenUp) {

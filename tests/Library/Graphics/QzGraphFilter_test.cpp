@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "QzGraph.h"
+#include "QzGraphBlend.h"
 #include "QzGraphicsState.h"
 #include "QzPixelChange.h"
 #include "SoftwareScreen.h"
@@ -184,6 +185,41 @@ TEST_F(GraphFilterTest, RefusesWhatIsNoGraph) {
 
     EXPECT_EQ(ApplyGraphFilter(graph, YuvToRgbFilter{chroma}), 0);
     EXPECT_NE(PixelsOf(graph), pixels);
+}
+
+TEST_F(GraphFilterTest, BlendsTheGraphsWhereTheyMeet) {
+    const int source = MakeGraph(4, 2, 0x100000), layer = MakeGraph(6, 3, 0x200000);
+    const Pixels own = PixelsOf(source), other = PixelsOf(layer);
+    using enum MixChannel;
+    const GraphBlend takeLayer{.type = GraphBlendType::RgbaMix, .mix = {BlendRed, BlendGreen, BlendBlue, Alpha}};
+    const struct {
+        const char* what;
+        RECT area;
+        POINT blendPosition, to;
+        int result;
+        Pixels pixels;  // of a destination of 2 x 1 that was black
+    } cases[] = {
+        {"from a place of the layer", {0, 0, 4, 2}, {3, 1}, {0, 0}, 0, {other[9], other[10]}},
+        {"cut at the source's edge", {-1, 0, 4, 2}, {3, 1}, {0, 0}, 0, {0, other[10]}},
+        {"cut at the destination's edge", {0, 0, 4, 2}, {0, 0}, {-2, -1}, 0, {other[8], other[9]}},
+        {"beyond the layer", {0, 0, 4, 2}, {5, 0}, {0, 0}, 0, {0, 0}},
+        {"beyond every number", {INT_MIN, 0, 4, 2}, {INT_MAX, INT_MIN}, {INT_MIN, 0}, 0, {0, 0}},
+        {"beyond the source", {4, 0, 9, 2}, {0, 0}, {0, 0}, 0, {0, 0}},
+        {"without a size", {1, 0, 1, 2}, {0, 0}, {0, 0}, -1, {0, 0}},
+    };
+    for (const auto& c : cases) {
+        const int destination = MakeEmptyGraph(2, 1);
+        EXPECT_EQ(ApplyGraphBlendRect(source, layer, destination, c.area, c.blendPosition, c.to.x, c.to.y, takeLayer),
+                  c.result)
+            << c.what;
+        EXPECT_EQ(PixelsOf(destination), c.pixels) << c.what;
+    }
+    EXPECT_EQ(ApplyGraphBlend(source, backScreen, {}), -1);
+    EXPECT_EQ(ApplyGraphBlend(-1, layer, {}), -1);
+    EXPECT_EQ(ApplyGraphBlend(source, layer, {.type = GraphBlendType{17}}), -1);
+    EXPECT_EQ(PixelsOf(source), own);
+    EXPECT_EQ(ApplyGraphBlend(source, layer, {.type = GraphBlendType::Add}), 0);
+    EXPECT_EQ(PixelsOf(source)[0], 0x2F0000u);
 }
 
 }  // namespace

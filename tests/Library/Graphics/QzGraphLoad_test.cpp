@@ -2,6 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
+#include "QzGraphCells.h"
+#include "QzStream.h"
 #include "RecordingBackEnd.h"
 #include "SoftwareScreen.h"
 #include "TemporaryFolder.h"
@@ -132,6 +135,100 @@ TEST_F(GraphLoadTest, CutsPicturesIntoCells) {
     EXPECT_EQ(GetGraphHandleCount(), count);
 }
 
+TEST_F(GraphLoadTest, MirrorsWhatItLoads) {
+    SaveGraphAsPng(MakeTwoColors(), 0, 0, 16, 8, "a.png");
+    const auto file = *ReadWholeFile(u"a.png");
+    const int reloaded = MakeEmptyGraph(16, 8), recreated = MakeEmptyGraph(16, 8);
+    EXPECT_EQ(ReloadGraphFile("a.png", reloaded, true), 0);
+    EXPECT_EQ(RecreateGraphFromImageInMemory(file, recreated, {}, true), 0);
+    for (const int graph : {LoadGraphFile("a.png", true), reloaded, recreated}) {
+        EXPECT_EQ(std::pair(PixelOf(graph, 0, 0), PixelOf(graph, 15, 0)), std::pair(green, red));
+    }
+    EXPECT_EQ(PixelOf(CreateGraphFromImageInMemory(file, file, true), 15, 0), 0xFF000000 | red);  // its alpha too
+}
+
+TEST_F(GraphLoadTest, CellsFollowTheirSteps) {
+    const int ramp = MakeEmptyGraph(16, 8);
+    for (int i = 0; i < 16 * 8; ++i) FillGraphRect(ramp, i % 16, i / 16, 1, 1, 0, i / 16, i % 16, 255);
+    SaveGraphAsPng(ramp, 0, 0, 16, 8, "a.png");
+    const struct {
+        const char* what;
+        GraphCells cells;
+        std::vector<uint32_t> corners;  // 0xYYXX in the file, of the top left of each; none when the load fails
+    } cases[] = {
+        {"with gaps", {.columns = 2, .rows = 2, .width = 3, .height = 2, .stepX = 9, .stepY = 4}, {0, 9, 0x400}},
+        {"between pixels", {.columns = 3, .width = 2.5, .height = 8}, {0, 2, 5}},
+        {"mirrored", {.columns = 4, .width = 4, .height = 8, .mirror = true}, {3, 7, 11}},
+        {"whose last gap is missing", {.columns = 2, .rows = 2, .width = 3, .height = 2, .stepY = 5}, {}},
+        {"of less than a pixel", {.columns = 3, .width = 0.25, .height = 8}, {}},
+        {"of no number", {.columns = 3, .width = NAN, .height = 8}, {}},
+        {"beyond every number",
+         {.columns = INT_MAX, .rows = INT_MAX, .width = INFINITY, .height = 8, .mirror = true},
+         {}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        const int count = GetGraphHandleCount();
+        std::vector<int> graphs(3);
+        EXPECT_EQ(LoadDivGraphFile("a.png", c.cells, graphs), c.corners.empty() ? -1 : 0);
+        EXPECT_EQ(GetGraphHandleCount(), count + std::ssize(c.corners));
+        for (size_t i = 0; i < c.corners.size(); ++i) EXPECT_EQ(PixelOf(graphs[i], 0, 0), c.corners[i]);
+    }
+}
+
+TEST_F(GraphLoadTest, CellsAreFilledAgainAndGetTheHandlesThatAreWanted) {
+    const int picture = MakeTwoColors();
+    SaveGraphAsPng(picture, 0, 0, 16, 8, "a.png");
+    SaveGraphAsPng(picture, 0, 0, 15, 8, "narrow.png");
+    const auto file = *ReadWholeFile(u"a.png");
+    const std::vector wanted{picture + 40, picture + 20};
+    const GraphCells cells{.columns = 2, .width = 8, .height = 8, .wantedHandles = wanted};
+    std::vector<int> shared(2), apart{MakeEmptyGraph(8, 8), MakeEmptyGraph(8, 8)};
+    ASSERT_EQ(CreateDivGraphFromImageInMemory(file, cells, shared, file), 0);
+    EXPECT_EQ(shared, wanted);
+    EXPECT_EQ(std::pair(PixelOf(shared[0], 0, 0), PixelOf(shared[1], 0, 0)), std::pair(0xFF000000 | red, green));
+
+    for (const auto& graphs : {shared, apart}) {
+        FillGraphColor(graphs[1], 0, 0, 9, 255);
+        EXPECT_EQ(ReloadDivGraphFile("narrow.png", cells, graphs), -1);
+        EXPECT_EQ(RecreateDivGraphFromImageInMemory(file, cells, graphs), 0);
+        EXPECT_EQ(PixelOf(graphs[0], 7, 7) & 0xFFFFFF, red);
+        EXPECT_EQ(PixelOf(graphs[1], 0, 0) & 0xFFFFFF, green);
+    }
+    DeleteGraphHandle(apart[1]);
+    EXPECT_EQ(ReloadDivGraphFile("a.png", cells, apart), -1);
+}
+
+TEST_F(GraphLoadTest, PicturesInMemoryFillGraphsAndMasksFromAPlaceOfTheirs) {
+    BaseImage picture, small;
+    CreateBaseImageXRGB8(4, 4, picture);
+    CreateBaseImageXRGB8(2, 2, small);
+    FillBaseImage(picture, 0, 0, 1, 255);
+    FillBaseImage(small, 0, 0, 2, 255);
+    SetBaseImagePixel(picture, 2, 1, 0, 0, 9, 255);
+    const int graph = BuildGraphFromBaseImage(small);
+    EXPECT_EQ(PixelOf(graph, 1, 1), 2u);
+    EXPECT_EQ(BuildGraphFromBaseImage(picture, &small), -1);
+    EXPECT_EQ(BuildGraphFromBaseImage(picture, nullptr, graph), -1);
+    EXPECT_EQ(TransferBitmapToGraph(picture, nullptr, 2, 1, graph), 0);
+    EXPECT_EQ(std::pair(PixelOf(graph, 0, 0), PixelOf(graph, 1, 1)), std::pair(9u, 1u));
+    EXPECT_EQ(TransferBitmapToGraph(picture, nullptr, INT_MIN, INT_MAX, graph), 0);
+    EXPECT_EQ(BuildGraphFromBaseImage(small, nullptr, graph), 0);
+    EXPECT_EQ(PixelOf(graph, 0, 0), 2u);
+
+    SaveGraphAsPng(graph, 0, 0, 2, 2, "a.png");
+    const int mask = LoadMaskImageFile("a.png");
+    EXPECT_EQ(SetMaskImageFromBaseImage(picture, 1, 1, mask), 0);
+    for (const POINT at : {POINT{3, 0}, {0, -1}}) EXPECT_EQ(SetMaskImageFromBaseImage(picture, at.x, at.y, mask), -1);
+    EXPECT_THAT(std::span(FindHandleRecord<MaskRecord>(mask)->pixels.get(), 4), ElementsAre(1, 9, 1, 1));
+}
+
+TEST_F(GraphLoadTest, TellsWhenThereIsNoMemoryToKeepAFile) {
+    const uint8_t byte = 0;
+    EXPECT_FALSE(MakeLastingOrigin({.source = std::span(&byte, size_t{1} << 60)}));
+    EXPECT_NE(Read("Log.txt").find("転送する画像データを保存するメモリ領域の確保に失敗しました"), std::string::npos);
+}
+
 TEST_F(GraphLoadTest, FillsOnlyWithinTheGraph) {
     const int graph = MakeTwoColors();
     const RECT refused[] = {{9, 0, 8, 8}, {-1, 0, 2, 2}, {0, 0, 0, 8}, {0, 8, 1, 1}, {1, 0, INT_MAX, 8}};
@@ -173,14 +270,17 @@ TEST_F(GraphLoadTest, ALostDeviceGetsEachImageAgain) {
     MakeEmptyGraph(4, 4);
     BaseImage picture;
     CreateBaseImageARGB8(4, 4, picture);
-    EXPECT_EQ(TransferBitmapToGraph(picture, 6, 0, half), 0);  // half of it is cut off
-    EXPECT_EQ(ReloadGraphFile("half.png", half), 0);           // hides it
-    EXPECT_EQ(TransferBitmapToGraph(picture, -1, 0, half), 0);
+    EXPECT_EQ(TransferBitmapToGraph(picture, nullptr, -6, 0, half), 0);  // half of it is cut off
+    EXPECT_EQ(ReloadGraphFile("half.png", half), 0);                     // hides it
+    EXPECT_EQ(TransferBitmapToGraph(picture, nullptr, 1, 0, half), 0);
     device.Calls();
 
     RunGraphRestoreHandler();
     EXPECT_THAT(device.Calls(), ElementsAre("UploadImage 16 x 8 at 0, 0", "UploadImage 8 x 8 at 8, 0",
                                             "UploadImage 3 x 4 at 8, 0", "UploadImage 16 x 8 at 0, 0"));
+    EXPECT_FALSE(HasGraphRestoreHandler());
+    InstallGraphRestoreHandler(nullptr);
+    EXPECT_TRUE(HasGraphRestoreHandler());
     std::filesystem::remove("a.png");
     std::filesystem::remove("half.png");
     RunGraphRestoreHandler();

@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "QzGraphicsLight.h"
+#include "QzGraphicsState.h"
 #include "RecordingBackEnd.h"
 
 namespace {
@@ -15,7 +16,7 @@ using ::testing::ElementsAre;
 void UseTarget(int width, int height) {
     drawState.targetWidth = width;
     drawState.targetHeight = height;
-    drawState.area = {0, 0, width, height};
+    StoreDrawArea({0, 0, width, height});
     ResetCamera();
 }
 
@@ -97,7 +98,7 @@ TEST(Camera, AnglesFollowTheView) {
 
 TEST(Camera, ScreenProjectionFillsTheDrawArea) {
     UseTarget(640, 480);
-    drawState.area = {100, 50, 300, 200};
+    StoreDrawArea({100, 50, 300, 200});
     const Matrix projection = GetScreenProjection();
     const Vector topLeft = TransformVector({100, 50, 0}, projection);
     const Vector bottomRight = TransformVector({300, 200, 0}, projection);

@@ -8,6 +8,7 @@
 #include <numbers>
 #include <random>
 
+#include <ctime>
 #include "RecordingBackEnd.h"
 #include "SoftwareScreen.h"
 
@@ -49,6 +50,89 @@ TEST(GraphicsDraw, TellsWhatCannotBeDrawn) {
     EXPECT_EQ(GetDrawTargetPixel(5, 6) & 0xFFFFFF, 0);
 }
 
+int CountDrawnPixels() {
+    int drawn = 0;
+    for (int y = 0; y < drawState.targetHeight; ++y) {
+        for (int x = 0; x < drawState.targetWidth; ++x) drawn += (GetDrawTargetPixel(x, y) & 0xFFFFFF) != 0;
+    }
+    return drawn;
+}
+
+TEST(GraphicsDraw, HugeThingsCostOnlyWhatIsSeenOfThem) {
+    const SoftwareScreen screen(64, 48);
+    static const int stripe = MakeEmptyGraph(1, 64);
+    FillGraphColor(stripe, 255, 255, 255, 255);
+    constexpr int huge = 500'000'000;
+    const struct {
+        const char* what;
+        int (*draw)();
+        int pixels;
+    } cases[] = {
+        {"tiles far from their origin",
+         [] { return FillRectWithTiledGraph(0, 0, INT_MAX, 48, 0, 0, 0.25, 0, stripe, true); }, 64 * 48},
+        {"the side of a ring", [] { return DrawCircleShape(20 - huge, 24, huge, 1, false, 3); }, 3 * 48},
+        {"the top of a ring", [] { return DrawCircleShape(32, 20 + huge, huge, 1, false, 3); }, 3 * 64},
+        {"the side of an oval ring", [] { return DrawEllipse(20 - huge, 24, huge, huge / 2, 1, false, 3); }, 3 * 48},
+        {"the hole of a ring", [] { return DrawCircleShape(32, 24, huge, 1, false, 3); }, 0},
+        {"a ring too thick for a hole", [] { return DrawCircleShape(32, 24, 9, 1, false, huge); }, 64 * 48},
+    };
+    for (const auto& c : cases) {
+        ClearDrawTarget();
+        const std::clock_t start = std::clock();
+        EXPECT_EQ(c.draw(), 0) << c.what;
+        EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC / 2) << c.what;
+        EXPECT_EQ(CountDrawnPixels(), c.pixels) << c.what;
+    }
+}
+
+TEST(GraphicsDraw, AScreenWithoutASizeKeepsTheAreaOfTheTargetBefore) {
+    const SoftwareScreen screen(64, 48);
+    SetupMaskScreen();
+    maskScreen.pixels[0] = 1;
+    for (const int target : {-3, -16}) {
+        SelectDrawTarget(CreateRenderTargetGraph(100, 100, false));
+        SetDrawClipRect(0, 0, 90, 80);
+        EXPECT_EQ(SelectDrawTarget(target), 0);
+        EXPECT_EQ(GetDrawTarget(), target);
+        EXPECT_EQ(SetDrawClipRect(0, 0, 9, 9), -1);
+        EXPECT_EQ(drawState.area, (RECT{0, 0, 90, 80}));
+        EXPECT_EQ(DrawRectangle(0, 0, 100, 100, 1, true), 0);
+        SelectDrawTarget(backScreen);
+        EXPECT_EQ(CountDrawnPixels(), 64 * 48 - 1);
+        ClearDrawTarget();
+    }
+}
+
+TEST(GraphicsDraw, TurnsFastAndWeighsByTheLastBorder) {
+    const SoftwareScreen screen(64, 48);
+    const int graph = MakeEmptyGraph(16, 4), blendImage = MakeGraphWithSettings({.blendImage = true}, 16, 4);
+    FillGraphColor(graph, 255, 255, 255, 255);
+    EXPECT_EQ(DrawGraphRotatedFastF(32, 24, 2, std::numbers::pi_v<float> / 2, graph, true), 0);
+    EXPECT_NE(GetDrawTargetPixel(32, 10) & 0xFFFFFF, 0);
+    EXPECT_EQ(GetDrawTargetPixel(42, 24) & 0xFFFFFF, 0);
+    EXPECT_EQ(DrawGraphRotatedFastF(32, 24, 2, 0, -1, true), -1);
+
+    ClearDrawTarget();
+    SelectBlendGraph(blendImage, 255, 0);  // hides everything
+    EXPECT_EQ(SetBlendGraphState({.graph = blendImage, .kind = BlendGraphKind::Ratio, .ratio = 300}), 0);
+    DrawGraphAt(0, 0, graph, true);
+    EXPECT_EQ(CountDrawnPixels(), 0);
+    DrawGraphWithBlendImage(0, 0, graph, true, blendImage, 0, 0);
+    EXPECT_EQ(CountDrawnPixels(), 16 * 4);
+    EXPECT_EQ(drawState.blendGraph,
+              (BlendGraphSetting{.graph = blendImage, .kind = BlendGraphKind::Ratio, .ratio = 255}));
+}
+
+TEST(GraphicsDraw, HandsVerticesToADeviceWithTheirTypeAndTheBrightColor) {
+    const SoftwareScreen screen(64, 48);
+    SetBrightColor(51, 255, 255);
+    RecordingBackEnd device;
+    const ScreenVertex vertices[] = {{.red = 200}, {}};
+    EXPECT_EQ(DrawVertexList2D(vertices, PrimitiveType::LineList, -1), 0);
+    EXPECT_EQ(DrawVertexList2D(vertices, PrimitiveType::LineList, 5), -1);
+    EXPECT_THAT(device.Calls(), ElementsAre("DrawVertexList of type 2, red 40"));
+}
+
 TEST(GraphicsDraw, TilesLeaveNoGaps) {
     const SoftwareScreen screen(64, 48);
     const int tile = MakeEmptyGraph(8, 4), stripe = MakeEmptyGraph(1, 30);
@@ -57,11 +141,7 @@ TEST(GraphicsDraw, TilesLeaveNoGaps) {
         for (int degrees = 0; degrees < 360; degrees += 15) {
             ClearDrawTarget();
             FillRectWithTiledGraph(3, 5, 60, 40, degrees, -degrees, 0.9, degrees * std::numbers::pi / 180, graph, true);
-            int drawn = 0;
-            for (int y = 0; y < 48; ++y) {
-                for (int x = 0; x < 64; ++x) drawn += (GetDrawTargetPixel(x, y) & 0xFFFFFF) != 0;
-            }
-            EXPECT_EQ(drawn, 57 * 35) << degrees;
+            EXPECT_EQ(CountDrawnPixels(), 57 * 35) << degrees;
         }
     }
 }
@@ -143,6 +223,11 @@ TEST(GraphicsDraw, SurvivesEveryNumber) {
             DrawGraphStretched(a, b, 20, 20, graph, true);
             DrawGraphPart(a, 0, b, 0, 8, 8, graph, true, true);
             DrawGraphRotatedEx(a, a, b, b, 1, 1, 0, graph, true);
+            DrawGraphRotatedEx(a, a, b, b, 2, 1, 1, graph, true);
+            DrawGraphRotatedFastEx(5, 5, a, b, 2, 1, 1, graph, true);
+            DrawCircleShape(a, 5, b, 1, false, 3);
+            DrawEllipse(5, a, b, 9, 1, false, 3);
+            DrawCircleShape(5, 5, a, 1, false, b);
             DrawLineSegment(a, 5, b, 40, 1);
             DrawLineSegment(a, 5, 9, b, 1, 4);
             DrawRectangle(a, a, b, b, 1, false);
@@ -155,6 +240,7 @@ TEST(GraphicsDraw, SurvivesEveryNumber) {
             DrawGraphAtF(a, b, graph, true);
             DrawGraphStretchedF(a, 5, b, 20, graph, true);
             DrawGraphRotatedF(a, 5, b, 1, graph, true);
+            DrawGraphRotatedFastF(a, 5, b, a, graph, true);
             DrawGraphRotatedEx(5, 5, 3, 3, a, 1, b, graph, true);
             DrawGraphQuadF(a, 0, 9, b, 9, 9, 0, 9, graph, true);
             FillRectWithTiledGraph(0, 0, 64, 48, 0, 0, a, b, graph, true);

@@ -4,6 +4,7 @@
 
 #include <functional>
 
+#include "QzDeviceBuffers.h"
 #include "QzGraph.h"
 #include "RecordingBackEnd.h"
 
@@ -143,7 +144,7 @@ TEST_F(DrawStateTest, OnlyRenderTargetsBecomeDrawTargets) {
         MakeGraph(64, 64, {.isRenderTarget = true, .hasPalette = true}),
         target + 100,
         0,
-        -3,
+        -5,
     };
     for (const int graph : refused) {
         EXPECT_EQ(SelectDrawTarget(graph), -1);
@@ -202,6 +203,44 @@ TEST_F(DrawStateTest, ADeletedShaderIsNoLongerUsed) {
               -1);  // refused by the device
     graphicsSystem.device.shaders = false;
     EXPECT_EQ(CreateShaderFromBytes(ShaderKind::Pixel, code), -1);
+}
+
+TEST_F(DrawStateTest, BuffersTakeOnlyElementsThatTheyHave) {
+    RegisterDeviceBufferTypes();
+    const int vertices = NewHandle(HandleType::VertexBuffer), indices = NewHandle(HandleType::IndexBuffer);
+    for (const int handle : {vertices, indices}) {
+        auto& buffer = static_cast<DeviceBufferRecord&>(*FindHandleRecord(handle));
+        buffer.elementSize = 2;
+        buffer.elementCount = 3;
+        buffer.elements.resize(6);
+    }
+    const uint8_t data[] = {1, 2, 3, 4, 5, 6};
+    for (const auto& [start, count] : {std::pair(1, 3), {-1, 1}, {1, -1}, {INT_MAX, INT_MAX}}) {
+        EXPECT_EQ(UploadVertexBufferData(start, data, count, vertices), -1) << start << ", " << count;
+    }
+    EXPECT_EQ(UploadVertexBufferData(0, data, 1, indices), -1);
+    EXPECT_EQ(UploadVertexBufferData(1, data, 2, vertices), 0);
+    EXPECT_EQ(UploadIndexBufferData(0, data, 3, indices), 0);
+    EXPECT_THAT(FindHandleRecord<VertexBufferRecord>(vertices)->elements, ElementsAre(0, 0, 1, 2, 3, 4));
+    EXPECT_THAT(device.Calls(), ElementsAre("UploadBuffer", "UploadBuffer"));
+
+    const int shadowMap = NewHandle(HandleType::ShadowMap);
+    LookupShadowMap(shadowMap)->width = 64;
+    int width = 0;
+    EXPECT_EQ(QueryGraphSize(shadowMap, &width, nullptr), 0);
+    EXPECT_EQ(width, 64);
+    EXPECT_EQ(BindShaderTexture(3, shadowMap), 0);
+    DeleteAllGraphHandles();
+    EXPECT_EQ(QueryGraphSize(shadowMap, &width, nullptr), -1);
+    UnregisterDeviceBufferTypes();
+    EXPECT_FALSE(FindHandleRecord(vertices));
+}
+
+TEST_F(DrawStateTest, TellsTheAddedColorAsItWasGiven) {
+    SetAddColor(300, -1, 7);
+    int red = 0, blue = 0;
+    GetAddColor(&red, nullptr, &blue);
+    EXPECT_EQ(std::pair(red, blue), std::pair(300, 7));
 }
 
 }  // namespace

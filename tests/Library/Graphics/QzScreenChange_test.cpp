@@ -1,4 +1,5 @@
 #include "LibraryTest.h"
+#include "QzGraph.h"
 #include "QzGraphicsScreen.h"
 #include "QzWindowSystem.h"
 
@@ -63,6 +64,61 @@ TEST_F(ScreenChangeTest, GoesBackWhenTheNewScreenCantBeShown) {
     DrawRectangle(0, 0, 9, 9, 0, true);
     PresentBackScreenDirect();
     EXPECT_EQ(PumpWindowMessages(), 0);
+}
+
+TEST_F(ScreenChangeTest, TriesTheUsualSizeWhenTheSmallestCantBeShown) {
+    win::testing::SetMonitors({{.area = {0, 0, 1920, 1080}}});
+    ChangeWindowMode(false);
+    SetFullScreenFitMode(FullScreenFit::Exact);
+    RequestScreenMode(800, 600, 32, 0);
+    ASSERT_EQ(InitializeLibrary(), 0);
+    win::testing::FailCall("ChangeDisplaySettingsExW", 2, 2);
+    EXPECT_EQ(RequestScreenMode(320, 240, 32, 0), -2);
+    EXPECT_EQ(GetScreenSizeSetting(), (SIZE{640, 480}));
+}
+
+TEST_F(ScreenChangeTest, EmulatesALowResolution) {
+    EXPECT_EQ(EnableLowResolutionEmulation(true), 0);
+    EXPECT_EQ(RequestScreenMode(800, 0, 32, 0), 0);
+    ASSERT_EQ(InitializeLibrary(), 0);
+    EXPECT_EQ(EnableLowResolutionEmulation(false), -1);
+    EXPECT_EQ(GetScreenSizeSetting(), (SIZE{320, 240}));
+    EXPECT_EQ(fullScreenSettings.scalingFilter, SamplingFilter::Nearest);
+}
+
+TEST_F(ScreenChangeTest, ListsTheModesOfEachDisplay) {
+    const win::DEVMODEW small{.dmBitsPerPel = 32, .dmPelsWidth = 800, .dmPelsHeight = 600, .dmDisplayFrequency = 75};
+    const win::DEVMODEW shallow{.dmBitsPerPel = 8, .dmPelsWidth = 800, .dmPelsHeight = 600};
+    win::testing::SetMonitors(
+        {{.area = {0, 0, 1920, 1080}}, {.area = {1920, 0, 2720, 600}, .modes = {shallow, small, small}}});
+    EXPECT_EQ(GetDisplayModeCount(1), 1);
+    EXPECT_EQ(GetDisplayModeEntry(0, 1), (DisplayMode{800, 600, 32, 75}));
+    for (const int display : {-1, 2}) EXPECT_EQ(GetDisplayModeCount(display), -1);
+    for (const auto& [index, display] : {std::pair(1, 1), {-1, 1}, {0, 2}})
+        EXPECT_EQ(GetDisplayModeEntry(index, display), DisplayMode{});
+}
+
+TEST_F(ScreenChangeTest, DrawsFailBeforeTheStartAndAfterTheEnd) {
+    const auto drawAll = [] {
+        return std::vector{DrawRectangle(0, 0, 9, 9, 1, true), DrawLineSegment(0, 0, 9, 9, 1),
+                           DrawCircleShape(5, 5, 3, 1, true), DrawGraphAt(0, 0, 1, true)};
+    };
+    EXPECT_EQ(drawAll(), std::vector(4, -1));
+    ASSERT_EQ(InitializeLibrary(), 0);
+    ASSERT_EQ(SelectDrawTarget(CreateRenderTargetGraph(16, 16, false)), 0);
+    TerminateLibrary();
+    EXPECT_EQ(drawAll(), std::vector(4, -1));
+    SetDrawClipRect(0, 0, 9, 9);
+    EXPECT_EQ(drawAll(), std::vector(4, -1));
+}
+
+TEST_F(ScreenChangeTest, TheWhiteGraphIsNeverSomebodyElses) {
+    ASSERT_EQ(InitializeLibrary(), 0);
+    const int old = GetWhiteGraph();
+    EXPECT_EQ(GetWhiteGraph(), old);
+    ASSERT_EQ(RequestScreenMode(320, 200, 32, 0), 0);
+    ASSERT_EQ(MakeGraphWithSettings({.wantedHandle = old}, 20, 30), old);
+    EXPECT_EQ(FindTargetSize({.graph = GetWhiteGraph()}), (SIZE{8, 8}));
 }
 
 TEST_F(ScreenChangeTest, ChoosesWhatDrawsBeforeTheStartOnly) {

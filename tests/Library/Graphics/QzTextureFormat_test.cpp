@@ -38,4 +38,13 @@ TEST(TextureFormat, FitsTheGraph) {
     }
 }
 
+TEST(StockColorFormat, PacksAsScreensDo) {
+    const uint32_t yellows[] = {0xFFE0, 0xFFC0, 0x7FE0, 0x00FFFF, 0xFFFF00};
+    for (int type = 0; type < 5; ++type) {
+        const ColorFormat& format = *GetStockColorFormat(type);
+        EXPECT_EQ(PackColorForFormat(format, 255, 255, 0, 255) & ~format.unused.mask, yellows[type]) << type;
+    }
+    for (const int type : {-1, 5}) EXPECT_FALSE(GetStockColorFormat(type));
+}
+
 }  // namespace

@@ -4,11 +4,11 @@
 #include <utility>
 #include <vector>
 
-#include "QzGraphicsBackEnd.h"
+#include "QuietBackEnd.h"
 #include "QzGraphicsLight.h"
 
 // A graphics device that only writes down what it is told.
-class RecordingBackEnd : public qz::GraphicsBackEnd {
+class RecordingBackEnd : public qz::QuietBackEnd {
 public:
     RecordingBackEnd() { qz::backEnd = this; }
     ~RecordingBackEnd() override { qz::backEnd = previous_; }
@@ -16,14 +16,18 @@ public:
     // What was said since the last call.
     std::vector<std::string> Calls() { return std::exchange(calls_, {}); }
 
-    qz::GraphicsApi Api() const override { return qz::GraphicsApi::Direct3D11; }
-    bool IsDeviceCreated() const override { return true; }
     int UploadImage(qz::GraphSource&, int x, int y, const qz::BaseImage&, const qz::BaseImage*, const qz::RECT& area,
                     bool) override {
         return Note("UploadImage " + std::to_string(area.right - area.left) + " x " +
                     std::to_string(area.bottom - area.top) + " at " + std::to_string(x) + ", " + std::to_string(y));
     }
     int DrawGraph(int, int, const qz::DrawnGraph&) override { return Note("DrawGraph" + Blending()); }
+    int DrawVertexList(std::span<const qz::ScreenVertex> vertices, qz::PrimitiveType type,
+                       const qz::GraphRecord*) override {
+        return Note("DrawVertexList of type " + std::to_string(static_cast<int>(type)) + ", red " +
+                    std::to_string(vertices.front().red));
+    }
+    int UploadBuffer(qz::DeviceBufferRecord&) override { return Note("UploadBuffer"); }
     int FillBox(const qz::RECT&, uint32_t) override { return Note("FillBox" + Blending()); }
     int SetBlendMode() override { return Note("SetBlendMode"); }
     int SetBlendGraph(const qz::GraphRecord*) override { return Note("SetBlendGraph"); }

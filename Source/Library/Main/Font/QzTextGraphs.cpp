@@ -161,13 +161,13 @@ void TintWith(uint32_t color) {
 class TextDrawState {
 public:
     TextDrawState() {
-        drawState.drawingText = true;
+        SetDrawingText(true);
         SelectBlendGraph(-1);
     }
     ~TextDrawState() {
-        SelectBlendGraph(blendGraph_.graph, blendGraph_.borderPosition, blendGraph_.borderRange);
+        SetBlendGraphState(blendGraph_);
         SetBrightColor(bright_ >> 16, bright_ >> 8 & 0xFF, bright_ & 0xFF);
-        drawState.drawingText = false;
+        SetDrawingText(false);
     }
     TextDrawState(const TextDrawState&) = delete;
     TextDrawState& operator=(const TextDrawState&) = delete;

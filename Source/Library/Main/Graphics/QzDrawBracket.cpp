@@ -3,6 +3,7 @@
 #include "QzGraphicsDraw.h"
 #include "QzRect.h"
 
+// What happens around a draw: the mask screen, and subtraction on devices that can't subtract.
 namespace qz {
 
 namespace {

@@ -22,14 +22,14 @@ inline POINT KeepNear(POINT point) {
     return {std::clamp(point.x, -farthestPixel, farthestPixel), std::clamp(point.y, -farthestPixel, farthestPixel)};
 }
 
-// What lies around all points, with a margin on every side. They must be near.
+// The rectangle around all points, with a margin on every side. They must come from ToPixel or KeepNear.
 template <class... Points>
 RECT BoundsOf(int margin, const Points&... points) {
     return {std::min({points.x...}) - margin, std::min({points.y...}) - margin, std::max({points.x...}) + margin,
             std::max({points.y...}) + margin};
 }
 
-// For what is drawn as triangles. They include their last column, and a row more when they begin above row 0.
+// The margin around triangles. They include their last column, and a row more when they begin above row 0.
 inline constexpr int triangleMargin = 2;
 
 // Around a graph with its top left at `corner`.
@@ -37,6 +37,9 @@ inline RECT BoundsOf(const GraphRecord& graph, POINT corner, int margin = 0) {
     const auto [x, y] = KeepNear(corner);
     return {x - margin, y - margin, x + graph.width + margin, y + graph.height + margin};
 }
+
+// An empty draw area is no failure, unless it is empty because the graphics don't run.
+inline int ResultWithoutArea() { return graphicsSystem.running ? 0 : -1; }
 
 // `bounds` tells what the draw may touch, and is asked only when that matters.
 template <class Bounds, class Draw>
@@ -48,7 +51,7 @@ int DrawInBracket(Bounds bounds, Draw draw) {
 
 template <class Draw>
 int DrawShape(const RECT& bounds, Draw draw) {
-    if (drawState.areaEmpty) return 0;
+    if (drawState.areaEmpty) return ResultWithoutArea();
     WaitWhileInactive();
     return DrawInBracket([&] { return bounds; }, draw);
 }
@@ -59,7 +62,7 @@ bool FindBlendGraph(const GraphRecord& graph, const GraphRecord*& blendGraph);
 // `bounds` and `draw` are handed the graph.
 template <class Bounds, class Draw>
 int DrawGraphWith(int graph, bool transparent, Bounds bounds, Draw draw) {
-    if (drawState.areaEmpty) return 0;
+    if (drawState.areaEmpty) return ResultWithoutArea();
     WaitWhileInactive();
     const GraphRecord* record = LookupGraph(graph);
     if (!record) return -1;

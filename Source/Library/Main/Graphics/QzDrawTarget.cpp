@@ -1,18 +1,19 @@
 #include <algorithm>
-#include <utility>
 
 #include "QzGraph.h"
 #include "QzGraphicsBackEnd.h"
 #include "QzGraphicsScreen.h"
 #include "QzGraphicsState.h"
 #include "QzMaskScreen.h"
-#include "QzRect.h"
 #include "QzWindowSystem.h"
 
 // Where drawing goes: the draw target, the area of it that may change, and the camera that looks at it.
 namespace qz {
 
 namespace {
+
+// Two more codes of the screen. They have no size of their own: size and draw area stay those of the target before.
+bool IsScreenWithoutSize(int target) { return target == -3 || target == -16; }
 
 // Screens, and graphs made for it. Software draws only onto plain colours.
 bool CanBeDrawnOn(int target) {
@@ -23,11 +24,9 @@ bool CanBeDrawnOn(int target) {
 }
 
 void ApplyDrawArea(const RECT& area) {
-    drawState.area = area;
-    drawState.areaEmpty = IsEmptyRect(area);
-    drawState.changed = true;
+    StoreDrawArea(area);
+    MarkDrawStateChanged();
     InvalidateFrustum();
-    MemImgSetDrawArea(area);
     if (!drawState.areaEmpty) backEnd->SetDrawArea();
 }
 
@@ -39,6 +38,7 @@ void ResetAreaAndCamera() {
 }  // namespace
 
 int SetDrawClipRect(int x1, int y1, int x2, int y2) {
+    if (IsScreenWithoutSize(GetDrawTarget())) return -1;
     const int width = drawState.targetWidth, height = drawState.targetHeight;
     const RECT area{std::clamp(std::min(x1, x2), 0, width), std::clamp(std::min(y1, y2), 0, height),
                     std::clamp(std::max(x1, x2), 0, width), std::clamp(std::max(y1, y2), 0, height)};
@@ -58,10 +58,10 @@ int GetDrawTarget() { return drawState.targets[0].graph; }
 int SelectDrawTarget(int target) {
     if (!graphicsSystem.running) return -1;
     WaitWhileInactive();
-    if (!CanBeDrawnOn(target)) return -1;
+    if (!CanBeDrawnOn(target) && !IsScreenWithoutSize(target)) return -1;
     const RenderTarget wanted{.graph = target};
-    const SIZE size = *FindTargetSize(wanted);
-    if (GrowMaskScreen(size.cx, size.cy) < 0) return -1;
+    const auto size = FindTargetSize(wanted);
+    if (size && GrowMaskScreen(size->cx, size->cy) < 0) return -1;
 
     const RenderTarget old = drawState.targets[0];
     if (old.graph == frontScreen) {
@@ -73,11 +73,10 @@ int SelectDrawTarget(int target) {
 
     backEnd->FlushDrawBatch();
     UnlockDrawTargetPixels();
-    drawState.targets[0] = wanted;
-    drawState.targetWidth = size.cx;
-    drawState.targetHeight = size.cy;
+    StoreRenderTarget(0, wanted);
+    if (size) StoreTargetSize(*size);
     backEnd->SetDrawTarget(old);
-    ResetAreaAndCamera();
+    if (size) ResetAreaAndCamera();
 
     if (masked) EnableMaskScreen(true);
     return backEnd->AfterDrawTargetChange();
@@ -89,15 +88,15 @@ int SetRenderTargetSlot(int slot, const RenderTarget& target) {
 
     const auto size = FindTargetSize(target);
     if (slot == 0 && (!CanBeDrawnOn(target.graph) || GrowMaskScreen(size->cx, size->cy) < 0)) return -1;
-    const RenderTarget old = std::exchange(drawState.targets[slot], target);
+    const RenderTarget old = drawState.targets[slot];
+    StoreRenderTarget(slot, target);
     UnlockDrawTargetPixels();
     if (backEnd->SetRenderTargetSlot(slot) < 0) {
-        drawState.targets[slot] = old;
+        StoreRenderTarget(slot, old);
         return -1;
     }
     if (slot > 0) return 0;
-    drawState.targetWidth = size->cx;
-    drawState.targetHeight = size->cy;
+    StoreTargetSize(*size);
     ResetAreaAndCamera();
     return 0;
 }

@@ -6,6 +6,8 @@
 // How the screen is fitted onto a display: the display mode that serves it, and where the picture lies.
 namespace qz {
 
+FullScreenSettings fullScreenSettings;
+
 namespace {
 
 DisplayMode CurrentMode(const DisplayInfo& display) {
@@ -51,16 +53,20 @@ DisplayMode FindLargest(const DisplayInfo& display) {
 
 }  // namespace
 
+FullScreenFit GetFullScreenFitModeInUse() { return fullScreenSettings.fit; }
+bool IsFittedFullScreen() { return fullScreenSettings.fit != FullScreenFit::None && !IsWindowedMode(); }
+void UseRequestedFullScreenFit() { fullScreenSettings.fit = fullScreenSettings.requestedFit; }
+
 int ChooseFullScreenDisplayMode() {
     const DisplayInfo& display = GetTargetDisplay();
     const SIZE screen = GetScreenSizeSetting();
-    ScreenSettings& settings = screenSettings;
-    settings.fullScreenMode = CurrentMode(display);
+    FullScreenSettings& settings = fullScreenSettings;
+    settings.mode = CurrentMode(display);
     FullScreenFit fit = settings.requestedFit;
     if (fit == FullScreenFit::Exact) {
         bool isExact = false;
         if (const auto mode = FindMultiple(display, isExact)) {
-            settings.fullScreenMode = *mode;
+            settings.mode = *mode;
             settings.fit = isExact ? FullScreenFit::Exact : FullScreenFit::Largest;
             return 0;
         }
@@ -69,17 +75,17 @@ int ChooseFullScreenDisplayMode() {
     if (fit == FullScreenFit::Desktop && (display.width < screen.cx || display.height < screen.cy)) {
         fit = FullScreenFit::Largest;
     }
-    if (fit == FullScreenFit::Largest) settings.fullScreenMode = FindLargest(display);
+    if (fit == FullScreenFit::Largest) settings.mode = FindLargest(display);
     settings.fit = fit;
     return 0;
 }
 
 RECT ComputeFullScreenViewRect() {
-    const ScreenSettings& settings = screenSettings;
+    const FullScreenSettings& settings = fullScreenSettings;
     const SIZE screen = GetScreenSizeSetting();
     if (settings.fit == FullScreenFit::Exact) return {0, 0, screen.cx, screen.cy};
     const bool ownMode = settings.fit == FullScreenFit::Largest;
-    const DisplayMode shown = ownMode ? settings.fullScreenMode : CurrentMode(GetTargetDisplay());
+    const DisplayMode shown = ownMode ? settings.mode : CurrentMode(GetTargetDisplay());
     if (shown.width < 1 || shown.height < 1) return {};
     int width = static_cast<int>(int64_t{shown.height} * screen.cx / screen.cy);
     int height = shown.height;
@@ -92,7 +98,7 @@ RECT ComputeFullScreenViewRect() {
 }
 
 int SetFullScreenFitMode(FullScreenFit fit) {
-    ScreenSettings& settings = screenSettings;
+    FullScreenSettings& settings = fullScreenSettings;
     if (fit == settings.requestedFit) return 0;
     settings.requestedFit = settings.fit = fit;
     if (!IsWindowedMode()) {
@@ -103,7 +109,7 @@ int SetFullScreenFitMode(FullScreenFit fit) {
 }
 
 int SetFullScreenScalingFilter(SamplingFilter filter) {
-    screenSettings.scalingFilter = filter;
+    fullScreenSettings.scalingFilter = filter;
     return 0;
 }
 

@@ -3,14 +3,19 @@
 #include <algorithm>
 #include <utility>
 
+#include "QzDeviceBuffers.h"
 #include "QzGraphTexture.h"
 #include "QzGraphicsBackEnd.h"
+#include "QzGraphicsState.h"
+#include "QzHandleLoad.h"
 #include "QzMath.h"
 #include "QzRect.h"
 
 namespace qz {
 
 namespace {
+
+constexpr int maximumGraphs = 0x40000;
 
 // What the settings come to on the back end in use.
 GraphFormat MakeGraphFormat(const GraphCreateSettings& settings) {
@@ -43,17 +48,6 @@ GraphFormat MakeGraphFormat(const GraphCreateSettings& settings) {
     return format;
 }
 
-std::shared_ptr<GraphSource> MakeGraphSource(const GraphCreateSettings& settings, int width, int height) {
-    if (width < 1 || height < 1) return nullptr;
-    auto source = std::make_shared<GraphSource>();
-    source->format = MakeGraphFormat(settings);
-    source->width = width;
-    source->height = height;
-    source->transparentColor = settings.transparentColor;
-    if (source->format.isTexture && !SplitIntoTextures(*source, settings)) return nullptr;
-    return backEnd->CreateGraphImage(*source) < 0 ? nullptr : source;
-}
-
 // Shows a part of the source; `part` lies within it.
 void ShowPart(GraphRecord& graph, std::shared_ptr<GraphSource> source, const RECT& part, const RectF& exact) {
     graph.source = std::move(source);
@@ -74,6 +68,19 @@ RectF ToFloat(const RECT& rect) {
             static_cast<float>(rect.bottom)};
 }
 
+// The whole pixels of a part that may lie between pixels.
+RECT ToWholePixels(const RectF& part) {
+    return {TruncateToInt(part.left), TruncateToInt(part.top), TruncateToInt(part.right), TruncateToInt(part.bottom)};
+}
+
+// What of a part lies within a picture of that size; nothing when it begins outside or has no whole pixel.
+std::optional<RectF> CutToSize(const RectF& part, int width, int height) {
+    if (!(part.left >= 0 && part.top >= 0 && part.left < width && part.top < height)) return std::nullopt;
+    const RectF inside{part.left, part.top, std::min(part.right, static_cast<float>(width)),
+                       std::min(part.bottom, static_cast<float>(height))};
+    return IsEmptyRect(ToWholePixels(inside)) ? std::nullopt : std::optional(inside);
+}
+
 }  // namespace
 
 GraphSource::~GraphSource() {
@@ -85,41 +92,65 @@ GraphRecord::~GraphRecord() {
     if (drawState.targets[0].graph == handle) SelectDrawTarget(frontScreen);
     for (size_t slot = 1; slot < drawState.targets.size(); ++slot) {
         if (drawState.targets[slot].graph != handle) continue;
-        drawState.targets[slot] = {};
+        StoreRenderTarget(static_cast<int>(slot), {});
         backEnd->SetRenderTargetSlot(static_cast<int>(slot));
     }
     if (graphDeletedFlag) *graphDeletedFlag = 1;
 }
 
-int RegisterGraphType() { return RegisterHandleType<GraphRecord>(0x40000, u"Graph"); }
+int RegisterGraphType() { return RegisterHandleType<GraphRecord>(maximumGraphs, u"Graph"); }
 int UnregisterGraphType() { return UnregisterHandleType(HandleType::Graph); }
 
-int MakeGraphWithSettings(const GraphCreateSettings& settings, int width, int height) {
-    auto source = MakeGraphSource(settings, width, height);
-    GraphRecord* graph = source ? LookupGraph(NewHandle(HandleType::Graph)) : nullptr;
+std::shared_ptr<GraphSource> MakeGraphSource(const GraphCreateSettings& settings, int width, int height) {
+    if (width < 1 || height < 1) return nullptr;
+    auto source = std::make_shared<GraphSource>();
+    source->format = MakeGraphFormat(settings);
+    source->width = width;
+    source->height = height;
+    source->transparentColor = settings.transparentColor;
+    if (source->format.isTexture && !SplitIntoTextures(*source, settings)) return nullptr;
+    return backEnd->CreateGraphImage(*source) < 0 ? nullptr : source;
+}
+
+int NewGraphHandle(const GraphCreateSettings& settings) {
+    const int wanted = settings.wantedHandle > 0 ? settings.wantedHandle : -1;
+    GraphRecord* graph = LookupGraph(NewHandle(HandleType::Graph, false, wanted));
     if (!graph) return -1;
-    const RECT whole{0, 0, width, height};
-    ShowPart(*graph, std::move(source), whole, ToFloat(whole));
     graph->isInternal = settings.isInternal;
     graph->isProtected = settings.isProtected;
     return graph->handle;
 }
 
-int MoveGraph(int graph, int emptyGraph) {
-    const GraphRecord* from = LookupGraph(graph);
-    if (!from) return -1;
-    ShowPart(*LookupGraph(emptyGraph), from->source, {0, 0, from->width, from->height}, from->exact);
-    return ReleaseHandle(graph);
+int SetupGraph(GraphRecord& graph, std::shared_ptr<GraphSource> source) {
+    if (!source) return -1;
+    const RECT whole{0, 0, source->width, source->height};
+    ShowPart(graph, std::move(source), whole, ToFloat(whole));
+    return 0;
 }
 
-int MakeEmptyGraph(int width, int height) { return MakeGraphWithSettings(newGraphSettings, width, height); }
+int SetupDerivedGraph(GraphRecord& graph, const std::shared_ptr<GraphSource>& source, const RectF& part) {
+    const auto inside = CutToSize(part, source->width, source->height);
+    if (!inside) return -1;
+    ShowPart(graph, source, ToWholePixels(*inside), *inside);
+    return 0;
+}
+
+int MakeGraphWithSettings(const GraphCreateSettings& settings, int width, int height, bool asynchronous) {
+    const int graph = NewGraphHandle(settings);
+    const auto setup = [=] { return SetupGraph(*LookupGraph(graph), MakeGraphSource(settings, width, height)); };
+    return LoadNewHandle(graph, asynchronous, [setup] { return RunOnMainThread(setup); });
+}
+
+int MakeEmptyGraph(int width, int height) {
+    return MakeGraphWithSettings(newGraphSettings, width, height, LoadsAsynchronously());
+}
 
 int CreateRenderTargetGraph(int width, int height, bool alpha) {
     if (alpha && backEnd->Api() == GraphicsApi::Software) return -1;
     GraphCreateSettings settings = newGraphSettings;
     settings.renderTarget = true;
     settings.alphaChannel = alpha;
-    return MakeGraphWithSettings(settings, width, height);
+    return MakeGraphWithSettings(settings, width, height, LoadsAsynchronously());
 }
 
 int CreateDerivedGraph(int x, int y, int width, int height, int graph) {
@@ -131,14 +162,10 @@ int CreateDerivedGraph(int x, int y, int width, int height, int graph) {
 
 int CreateDerivedGraphF(const RectF& part, int graph) {
     const GraphRecord* parent = LookupGraph(graph);
-    if (!parent || !(part.left >= 0 && part.top >= 0 && part.left < parent->width && part.top < parent->height)) {
-        return -1;
-    }
-    const RectF inside{part.left, part.top, std::min(part.right, static_cast<float>(parent->width)),
-                       std::min(part.bottom, static_cast<float>(parent->height))};
-    const RECT whole{TruncateToInt(inside.left), TruncateToInt(inside.top), TruncateToInt(inside.right),
-                     TruncateToInt(inside.bottom)};
-    if (whole.right <= whole.left || whole.bottom <= whole.top) return -1;
+    const auto cut = parent ? CutToSize(part, parent->width, parent->height) : std::nullopt;
+    if (!cut) return -1;
+    const RectF& inside = *cut;
+    const RECT whole = ToWholePixels(inside);
 
     GraphRecord* derived = LookupGraph(NewHandle(HandleType::Graph));
     if (!derived) return -1;
@@ -154,6 +181,7 @@ int CreateDerivedGraphF(const RectF& part, int graph) {
 int DeleteGraphHandle(int handle) { return ReleaseHandle(handle); }
 
 int DeleteAllGraphHandles() {
+    ReleaseHandlesOfType(HandleType::ShadowMap);
     return ReleaseHandlesOfType(HandleType::Graph, [](HandleHeader& record) {
         const auto& graph = static_cast<const GraphRecord&>(record);
         return graph.isInternal || (graph.isProtected && !graphicsSystem.ending);
@@ -165,12 +193,6 @@ int DeleteLibraryOwnedGraphs() {
         return !static_cast<const GraphRecord&>(record).isLibraryOwned;
     });
 }
-
-int SetNewGraphsDeletable(bool deletable) {
-    newGraphSettings.isProtected = !deletable;
-    return 0;
-}
-bool GetNewGraphsDeletable() { return !newGraphSettings.isProtected; }
 
 int GetGraphHandleCount() { return handleTypes[static_cast<int>(HandleType::Graph)].count; }
 bool IsGraphHandleValid(int graph) { return LookupGraph(graph) != nullptr; }
@@ -213,7 +235,8 @@ std::optional<SIZE> FindTargetSize(const RenderTarget& target) {
 }
 
 int QueryGraphSize(int graph, int* width, int* height) {
-    const auto size = FindTargetSize({.graph = graph});
+    auto size = FindTargetSize({.graph = graph});
+    if (const ShadowMapRecord* map = size ? nullptr : LookupShadowMap(graph)) size = SIZE{map->width, map->height};
     if (!size) return -1;
     if (width) *width = size->cx;
     if (height) *height = size->cy;

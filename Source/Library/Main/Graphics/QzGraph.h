@@ -10,11 +10,19 @@ namespace qz {
 
 inline GraphRecord* LookupGraph(int graph) { return FindLoadedRecord<GraphRecord>(graph); }
 
-int MakeGraphWithSettings(const GraphCreateSettings& settings, int width, int height);
-int MoveGraph(int graph, int emptyGraph);  // gives its image to a handle that has none yet, and deletes it
-int MakeGraphFromBaseImage(const BaseImage& image, const BaseImage* alphaImage = nullptr);
+int MakeGraphWithSettings(const GraphCreateSettings& settings, int width, int height, bool asynchronous = false);
+int MakeGraphFromBaseImage(const BaseImage& image, const BaseImage* alphaImage = nullptr);  // always at once
+// As a load: by a job while GetUseAsyncLoadFlag says so, and with a copy kept for the day the device is lost. With
+// `reusedGraph` it is a reload of that one, which gives 0.
+int BuildGraphFromBaseImage(const BaseImage& image, const BaseImage* alphaImage = nullptr, int reusedGraph = -1);
 int CreateDerivedGraphF(const RectF& part, int graph);  // `part` may lie between pixels
 int GetWhiteGraph();                                    // 8 x 8, made when first asked for
+
+// The steps of making a graph. A load hands out the handle first and gives it its image later.
+int NewGraphHandle(const GraphCreateSettings& settings);
+std::shared_ptr<GraphSource> MakeGraphSource(const GraphCreateSettings& settings, int width, int height);  // or null
+int SetupGraph(GraphRecord& graph, std::shared_ptr<GraphSource> source);  // to show all of it; -1 for null
+int SetupDerivedGraph(GraphRecord& graph, const std::shared_ptr<GraphSource>& source, const RectF& part);
 
 int QueryGraphTextureSize(int graph, int* width, int* height);
 bool IsGraphRenderTexture(int graph);                            // with several samples a pixel
@@ -25,8 +33,9 @@ int SetGraphDeletedFlag(int graph, int* flag);  // 0 now, 1 when the graph is de
 int SetGraphLibraryOwned(int graph, bool owned);
 int DeleteLibraryOwnedGraphs();
 
-// Pixels into graphs. The first keeps the picture for the day the device is lost.
-int TransferBitmapToGraph(const BaseImage& image, int x, int y, int graph);
+// Fills a graph from (x, y) of a picture on, and keeps the picture for the day the device is lost.
+int TransferBitmapToGraph(const BaseImage& image, const BaseImage* alphaImage, int x, int y, int graph);
+// Puts a rectangle of a picture at (x, y) of a graph. What lies outside either of them is left out.
 int TransferBaseImageToGraph(const RECT& area, int x, int y, int graph, const BaseImage& image,
                              const BaseImage* alphaImage = nullptr, bool colorKeyTransparency = false);
 
@@ -41,7 +50,7 @@ int CopyDrawTargetToBaseImage(int x1, int y1, int x2, int y2, BaseImage& image, 
 
 // After the device was lost.
 int RunGraphRestoreHandler();  // the one that is installed, and then the fonts
-int RestoreGraphicsDevice();
+int RestoreGraphicsDevice();   // once all queued loads have run
 
 int RegisterGraphType();
 int UnregisterGraphType();    // with all graphs

@@ -1,11 +1,8 @@
 #include "QzGraphFilter.h"
 
-#include <algorithm>
-
 #include "QzGraph.h"
-#include "QzGraphFilterPass.h"
+#include "QzGraphPass.h"
 #include "QzGraphicsBackEnd.h"
-#include "QzGraphicsClients.h"
 #include "QzImageFilter.h"
 #include "QzRect.h"
 
@@ -15,37 +12,14 @@ namespace {
 
 RECT WholeOf(const auto& picture) { return {0, 0, picture.width, picture.height}; }
 
-bool ReadPixels(int target, const RECT& area, BaseImage& image) {
-    const RenderTarget source{.graph = target};
-    BaseImage view;
-    if (CreateBaseImageARGB8(area.right - area.left, area.bottom - area.top, image) < 0 ||
-        LockDrawTargetPixels(area, view, &source) < 0) {
-        return false;
-    }
-    const int result = CopyBaseImageTo(0, 0, view, image);
-    UnlockDrawTargetPixels();
-    return result >= 0;
-}
-
-void WritePixels(const BaseImage& image, const RECT& area, int x, int y, int target) {
-    if (target != backScreen) {
-        TransferBaseImageToGraph(area, x, y, target, image);
-        return;
-    }
-    const RenderTarget destination{.graph = target};
-    const int width = area.right - area.left, height = area.bottom - area.top;
-    BaseImage view;
-    if (LockDrawTargetPixels({x, y, x + width, y + height}, view, &destination) < 0) return;
-    CopyBaseImageRect(area.left, area.top, width, height, 0, 0, image, view);
-    UnlockDrawTargetPixels();
-}
-
 // The processor's way for each filter: the pixels are read, changed and written. What can't be read changes nothing.
 struct SoftwareFilter {
     const GraphFilterPass& pass;
 
-    bool Read(BaseImage& image) const { return ReadPixels(pass.source, pass.area, image); }
-    void Write(const BaseImage& image) const { WritePixels(image, WholeOf(image), pass.x, pass.y, pass.destination); }
+    bool Read(BaseImage& image) const { return ReadGraphRectToBaseImage(pass.source, pass.area, image); }
+    void Write(const BaseImage& image) const {
+        WriteBaseImageToTarget(image, WholeOf(image), pass.x, pass.y, pass.destination);
+    }
 
     void operator()(const auto& filter) const {
         BaseImage image;
@@ -62,7 +36,7 @@ struct SoftwareFilter {
         if (pass.source == pass.destination) {
             if (CreateBaseImageARGB8(pass.Width(), pass.Height(), empty) < 0) return;
             FillBaseImage(empty, 0, 0, 0, 0);
-            WritePixels(empty, WholeOf(empty), pass.area.left, pass.area.top, pass.source);
+            WriteBaseImageToTarget(empty, WholeOf(empty), pass.area.left, pass.area.top, pass.source);
         }
         Write(image);
     }
@@ -70,7 +44,7 @@ struct SoftwareFilter {
     void operator()(const BrightClipFilter& filter) const {
         const RECT covered{pass.x, pass.y, pass.x + pass.Width(), pass.y + pass.Height()};
         BaseImage image, below;
-        if (!Read(image) || !ReadPixels(pass.destination, covered, below)) return;
+        if (!Read(image) || !ReadGraphRectToBaseImage(pass.destination, covered, below)) return;
         FilterImage(image, filter, below);
         Write(image);
     }
@@ -78,7 +52,7 @@ struct SoftwareFilter {
     void operator()(const GradientMapFilter& filter) const {
         const GraphRecord* map = LookupGraph(filter.mapGraph);
         BaseImage image, colors;
-        if (!map || !ReadPixels(filter.mapGraph, {0, 0, map->width, 1}, colors) || !Read(image)) return;
+        if (!map || !ReadGraphRectToBaseImage(filter.mapGraph, {0, 0, map->width, 1}, colors) || !Read(image)) return;
         FilterImage(image, filter, colors);
         Write(image);
     }
@@ -88,10 +62,10 @@ struct SoftwareFilter {
         if (filter.alphaOnRight && pass.area != RECT{0, 0, luma.right / 2, luma.bottom}) return;
         const GraphRecord* chroma = LookupGraph(filter.uvGraph);
         BaseImage image, samples;
-        if (!chroma || !ReadPixels(filter.uvGraph, WholeOf(*chroma), samples)) return;
-        if (!ReadPixels(pass.source, luma, image)) return;
+        if (!chroma || !ReadGraphRectToBaseImage(filter.uvGraph, WholeOf(*chroma), samples)) return;
+        if (!ReadGraphRectToBaseImage(pass.source, luma, image)) return;
         FilterImage(image, filter, samples);
-        WritePixels(image, pass.area, pass.x, pass.y, pass.destination);
+        WriteBaseImageToTarget(image, pass.area, pass.x, pass.y, pass.destination);
     }
 
     // These are left to devices.
@@ -99,22 +73,6 @@ struct SoftwareFilter {
     void operator()(const Lanczos3Filter&) const {}
     void operator()(const SsaoFilter&) const {}
     void operator()(const FloatColorScaleFilter&) const {}
-};
-
-// One side of a rectangle, and where its beginning comes to.
-struct Extent {
-    int64_t begin, end, to;
-
-    // What lies in both pictures, when every `divisor` pixels become one. False when that is nothing.
-    bool Clip(int sourceSize, int destinationSize, int divisor) {
-        const int64_t cut = std::max<int64_t>({-begin, -to, 0});
-        begin += cut;
-        to += cut;
-        end = std::min<int64_t>(end, sourceSize);
-        const int64_t room = destinationSize - to;
-        if ((end - begin) / divisor > room) end = begin + room * divisor;
-        return begin < end && room > 0;
-    }
 };
 
 // A chrominance graph may have fewer samples than the luminance graph has pixels.
@@ -131,27 +89,18 @@ int ApplyGraphFilterTo(int source, int destination, const GraphFilter& filter) {
 }
 
 int ApplyGraphFilterRect(int source, int destination, const RECT& area, int x, int y, const GraphFilter& filter) {
-    const GraphRecord* graph = LookupGraph(source);
-    const auto room = FindTargetSize({.graph = destination});
-    if (!graph || !room || destination == frontScreen || IsEmptyRect(area)) return -1;
-    if (graph->source->movie >= 0) UpdateMovieFrame(graph->source->movie);
-
+    if (!CanRunGraphPass(source, destination, area)) return -1;
     const auto* downScale = std::get_if<DownScaleFilter>(&filter);
-    const int divisor = downScale ? DivisorOf(*downScale) : 1;
-    Extent across{area.left, area.right, x}, down{area.top, area.bottom, y};
-    if (!across.Clip(graph->width, room->cx, divisor) || !down.Clip(graph->height, room->cy, divisor)) return 0;
+    const auto clipped = BeginGraphPass({source, destination, area, x, y}, downScale ? DivisorOf(*downScale) : 1);
+    if (!clipped) return 0;
 
     const auto* yuv = std::get_if<YuvToRgbFilter>(&filter);
     if (yuv && yuv->uvGraph != -1) {
-        const GraphRecord* chroma = LookupGraph(yuv->uvGraph);
+        const GraphRecord *graph = LookupGraph(source), *chroma = LookupGraph(yuv->uvGraph);
         if (!chroma || !Samples(chroma->width, graph->width) || !Samples(chroma->height, graph->height)) return -1;
     }
 
-    const auto pixel = [](int64_t place) { return static_cast<int>(place); };
-    const GraphFilterPass pass{
-        filter,           source,
-        destination,      {pixel(across.begin), pixel(down.begin), pixel(across.end), pixel(down.end)},
-        pixel(across.to), pixel(down.to)};
+    const GraphFilterPass pass{*clipped, filter};
     if (!backEnd->FilterGraph(pass)) std::visit(SoftwareFilter{pass}, filter);
     return 0;
 }

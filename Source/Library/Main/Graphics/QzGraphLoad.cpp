@@ -1,11 +1,10 @@
 #include "QzGraphLoad.h"
 
-#include <algorithm>
+#include <utility>
 
-#include "QzASyncLoad.h"
 #include "QzChar.h"
 #include "QzGraph.h"
-#include "QzGraphicsBackEnd.h"
+#include "QzHandleLoad.h"
 #include "QzLog.h"
 #include "QzStream.h"
 #include "QzWindowSystem.h"
@@ -14,198 +13,114 @@ namespace qz {
 
 namespace {
 
-PicturePlace WholeOf(const BaseImage& image) { return {{0, 0, image.width, image.height}}; }
-
-int MakeLoadedGraph(const ImageSource& source, const ImageSource* alphaSource, const GraphCreateSettings& settings,
-                    const GraphPicture& picture) {
-    const int graph = MakeGraphFromPicture(settings, picture.image, picture.Alpha());
-    if (graph < 0) return -1;
-    KeepPictureSource(*LookupGraph(graph)->source, WholeOf(picture.image), source, alphaSource, settings);
-    return graph;
-}
-
-// What holds no picture may hold a movie. `picture` is null then.
-int MakeGraphOrMovie(const ImageSource& source, const ImageSource* alphaSource, const GraphCreateSettings& settings,
-                     const GraphPicture* picture) {
-    if (picture) return MakeLoadedGraph(source, alphaSource, settings, *picture);
-    if (!source.fromMemory && !StreamOpen(source.fileName)) {
-        return AddErrorLogFormatUtf16(u"画像ファイル %s がありません", source.fileName.c_str());
+// An image, still empty, of the size and kind that the picture needs.
+std::shared_ptr<GraphSource> MakeSourceForPicture(GraphCreateSettings settings, const BaseImage& image,
+                                                  const BaseImage* alphaImage) {
+    constexpr int cubeFaces = 6;
+    const ColorFormat& format = image.format;
+    settings.alphaChannel = format.HasAlpha() || alphaImage;
+    settings.palette = settings.keepPalette && !settings.alphaChannel && format.HasPalette();
+    settings.block = format.block;
+    settings.cubeMap = image.cubeFaces == cubeFaces;
+    if (image.mipLevels > 0) settings.mipLevels = image.mipLevels;
+    if (format.channelCount > 0) {
+        settings.channelCount = format.channelCount;
+        settings.channelBits = format.channelBits;
+        settings.floatChannels = format.floatChannels;
     }
-    return MakeGraphFromMovie(source);
+    return MakeGraphSource(settings, image.width, image.height);
 }
 
-// A source that outlasts the caller's bytes and the current directory.
-class OwnedSource {
-public:
-    explicit OwnedSource(const ImageSource& source)
-        : path_(source.fromMemory ? u"" : MakeFullPath(source.fileName)),
-          bytes_(source.memory.begin(), source.memory.end()) {}
-
-    ImageSource Source() const { return path_.empty() ? ImageSource(std::span(bytes_)) : ImageSource(path_); }
-
-private:
-    std::u16string path_;
-    std::vector<uint8_t> bytes_;
-};
-
-// A loader thread decodes the picture. Images are the main thread's to make.
-struct GraphLoadJob {
-    int graph;
-    OwnedSource ownSource;
-    std::optional<OwnedSource> ownAlphaSource;
-    GraphCreateSettings settings;
-
-    int operator()() const {
-        const ImageSource source = ownSource.Source();
-        const auto alphaSource = ownAlphaSource ? std::optional(ownAlphaSource->Source()) : std::nullopt;
-        const ImageSource* alpha = alphaSource ? &*alphaSource : nullptr;
-        GraphPicture picture;
-        const bool loaded = LoadGraphPicture(source, alpha, settings.loadAlphaFile, picture) == 0;
-        return RequestMainThreadCall([&] {
-            const int result = MoveGraph(MakeGraphOrMovie(source, alpha, settings, loaded ? &picture : nullptr), graph);
-            if (result < 0) LookupGraph(graph)->deleteRequested = true;
-            return result;
-        });
+// What holds no picture may hold a movie.
+int FillNewGraph(int graph, const LoadedPicture& loaded) {
+    const PictureOrigin& origin = loaded.origin;
+    if (loaded.picture) return SetupGraph(*LookupGraph(graph), MakeLoadedSource(loaded));
+    if (origin.image) return -1;
+    if (origin.IsFile() && !StreamOpen(origin.source.fileName)) {
+        return AddErrorLogFormatUtf16(u"画像ファイル %s がありません", origin.source.fileName.c_str());
     }
-};
-
-int QueueGraphLoad(const ImageSource& source, const ImageSource* alphaSource, const GraphCreateSettings& settings) {
-    const int graph = NewHandle(HandleType::Graph);
-    if (graph < 0) return -1;
-    LookupGraph(graph)->isProtected = settings.isProtected;
-    GraphLoadJob job{graph, OwnedSource(source), std::nullopt, settings};
-    if (alphaSource) job.ownAlphaSource.emplace(*alphaSource);
-    if (AddAsyncLoadJob(graph, std::move(job)) >= 0) return graph;
-    ReleaseHandle(graph);
-    return -1;
-}
-
-int LoadGraph(const ImageSource& source, const ImageSource* alphaSource, const GraphCreateSettings& settings) {
-    if (!graphicsSystem.running) return -1;
-    WaitWhileInactive();
-    if (GetUseAsyncLoadFlag()) return QueueGraphLoad(source, alphaSource, settings);
-    GraphPicture picture;
-    const bool loaded = LoadGraphPicture(source, alphaSource, settings.loadAlphaFile, picture) == 0;
-    return MakeGraphOrMovie(source, alphaSource, settings, loaded ? &picture : nullptr);
-}
-
-int ReloadGraph(const ImageSource& source, const ImageSource* alphaSource, int graph) {
-    WaitWhileInactive();
-    const GraphRecord* record = LookupGraph(graph);
-    GraphPicture picture;
-    if (!record || LoadGraphPicture(source, alphaSource, newGraphSettings.loadAlphaFile, picture) < 0) return -1;
-    const BaseImage& image = picture.image;
-    if (image.width != record->width || image.height != record->height) return -1;
-    const PicturePlace place{{0, 0, image.width, image.height}, record->x, record->y};
-    if (TransferToImage(*record->source, place, image, picture.Alpha(), newGraphSettings.colorKeyTransparency) < 0) {
-        return -1;
-    }
-    KeepPictureSource(*record->source, place, source, alphaSource, newGraphSettings);
+    if (SetupGraph(*LookupGraph(graph), MakeMovieSource(origin.source)) < 0) return -1;
+    FillGraphColor(graph, 0, 0, 0, 0);
     return 0;
 }
 
-// For the loads from memory, where an empty alpha picture means none.
-template <class Load>
-int WithAlphaSource(std::span<const uint8_t> alphaImage, Load load) {
-    if (alphaImage.empty()) return load(nullptr);
-    const ImageSource alphaSource(alphaImage);
-    return load(&alphaSource);
+int RefillGraph(int graph, const LoadedPicture& loaded) {
+    const GraphRecord* record = LookupGraph(graph);
+    if (!record || !loaded.picture || loaded.picture->Whole() != RECT{0, 0, record->width, record->height}) return -1;
+    return TransferAndKeep(*record->source, {loaded.picture->Whole(), record->x, record->y}, loaded);
 }
 
-bool CanKeepPalette(const GraphCreateSettings& settings, const BaseImage& image, const BaseImage* alphaImage) {
-    return settings.keepPalette && !alphaImage && image.format.HasPalette() && !image.format.HasAlpha();
+int LoadGraph(const PictureOrigin& origin, const GraphCreateSettings& settings) {
+    WaitWhileInactive();
+    const int graph = NewGraphHandle(settings);
+    return RunGraphLoad({&graph, 1}, GraphAge::New, origin, settings, std::bind_front(FillNewGraph, graph)) < 0 ? -1
+                                                                                                                : graph;
+}
+
+int ReloadGraph(const PictureOrigin& origin, int graph) {
+    WaitWhileInactive();
+    return RunGraphLoad({&graph, 1}, GraphAge::Existing, origin, newGraphSettings, std::bind_front(RefillGraph, graph));
 }
 
 }  // namespace
 
-int LoadGraphPicture(const ImageSource& source, const ImageSource* alphaSource, bool loadAlphaFile,
-                     GraphPicture& picture) {
-    const bool wantsAlpha = alphaSource || (loadAlphaFile && !source.fromMemory);
-    if (LoadImageWithAlphaFile(source, alphaSource, picture.image, wantsAlpha ? &picture.alphaImage : nullptr) < 0) {
-        return -1;
-    }
-    const BaseImage* alpha = picture.Alpha();
-    return alpha && (alpha->width != picture.image.width || alpha->height != picture.image.height) ? -1 : 0;
+PictureOrigin OriginOfFile(const char* path, bool mirror) {
+    return {.source = NarrowToWide(path), .loadAlphaFile = newGraphSettings.loadAlphaFile, .mirror = mirror};
+}
+
+PictureOrigin OriginOfBytes(std::span<const uint8_t> bytes, std::span<const uint8_t> alphaBytes, bool mirror) {
+    return {.source = bytes, .alphaBytes = alphaBytes, .mirror = mirror};
+}
+
+int RunGraphLoad(std::span<const int> graphs, GraphAge age, const PictureOrigin& origin,
+                 const GraphCreateSettings& settings, std::function<int(const LoadedPicture&)> fill) {
+    const bool asynchronous = LoadsAsynchronously();
+    const std::optional<PictureOrigin> taken = asynchronous ? MakeLastingOrigin(origin) : origin;
+    const auto load = [taken, settings, fill = std::move(fill)] {
+        if (!taken) return -1;
+        const auto picture = LoadGraphPicture(*taken);
+        return RunOnMainThread([&] { return fill({*taken, picture ? &*picture : nullptr, settings}); });
+    };
+    return (age == GraphAge::New ? LoadNewHandles : LoadIntoHandles)(graphs, asynchronous && taken, load);
+}
+
+std::shared_ptr<GraphSource> MakeLoadedSource(const LoadedPicture& loaded) {
+    const GraphPicture& picture = *loaded.picture;
+    auto source = MakeSourceForPicture(loaded.settings, picture.image, picture.Alpha());
+    return source && TransferAndKeep(*source, {picture.Whole()}, loaded) == 0 ? source : nullptr;
 }
 
 int MakeGraphFromPicture(const GraphCreateSettings& settings, const BaseImage& image, const BaseImage* alphaImage) {
     if (!graphicsSystem.running) return -1;
-    GraphCreateSettings taken = settings;
-    taken.alphaChannel = image.format.HasAlpha() || alphaImage;
-    taken.palette = CanKeepPalette(settings, image, alphaImage);
-    taken.block = image.format.block;
-    taken.cubeMap = image.cubeFaces == 6;
-    if (image.mipLevels > 0) taken.mipLevels = image.mipLevels;
-    if (image.format.channelCount > 0) {
-        taken.channelCount = image.format.channelCount;
-        taken.channelBits = image.format.channelBits;
-        taken.floatChannels = image.format.floatChannels;
-    }
-    const int graph = MakeGraphWithSettings(taken, image.width, image.height);
-    if (graph < 0) return -1;
-    if (TransferToImage(*LookupGraph(graph)->source, WholeOf(image), image, alphaImage, settings.colorKeyTransparency) <
-        0) {
-        ReleaseHandle(graph);
-        return -1;
-    }
+    auto source = MakeSourceForPicture(settings, image, alphaImage);
+    const PicturePlace whole{{0, 0, image.width, image.height}};
+    if (!source || TransferToImage(*source, whole, image, alphaImage, settings.colorKeyTransparency) < 0) return -1;
+    const int graph = NewGraphHandle(settings);
+    if (graph >= 0) SetupGraph(*LookupGraph(graph), std::move(source));
     return graph;
 }
 
-int LoadGraphFile(const char* path) { return LoadGraph(NarrowToWide(path), nullptr, newGraphSettings); }
-int ReloadGraphFile(const char* path, int graph) { return ReloadGraph(NarrowToWide(path), nullptr, graph); }
+int LoadGraphFile(const char* path, bool mirror) { return LoadGraph(OriginOfFile(path, mirror), newGraphSettings); }
+int ReloadGraphFile(const char* path, int graph, bool mirror) { return ReloadGraph(OriginOfFile(path, mirror), graph); }
 
 int LoadBlendImageGraph(const char* path) {
     GraphCreateSettings settings = newGraphSettings;
     settings.blendImage = true;
-    return LoadGraph(NarrowToWide(path), nullptr, settings);
+    return LoadGraph(OriginOfFile(path, false), settings);
 }
 
-int CreateGraphFromImageInMemory(std::span<const uint8_t> image, std::span<const uint8_t> alphaImage) {
-    return WithAlphaSource(alphaImage,
-                           [&](const ImageSource* alpha) { return LoadGraph(image, alpha, newGraphSettings); });
+int CreateGraphFromImageInMemory(std::span<const uint8_t> image, std::span<const uint8_t> alphaImage, bool mirror) {
+    return LoadGraph(OriginOfBytes(image, alphaImage, mirror), newGraphSettings);
 }
 
-int RecreateGraphFromImageInMemory(std::span<const uint8_t> image, int graph, std::span<const uint8_t> alphaImage) {
-    return WithAlphaSource(alphaImage, [&](const ImageSource* alpha) { return ReloadGraph(image, alpha, graph); });
+int RecreateGraphFromImageInMemory(std::span<const uint8_t> image, int graph, std::span<const uint8_t> alphaImage,
+                                   bool mirror) {
+    return ReloadGraph(OriginOfBytes(image, alphaImage, mirror), graph);
 }
 
-int CreateDivGraphFromImageInMemory(std::span<const uint8_t> image, int columns, int rows, int cellWidth,
-                                    int cellHeight, std::span<int> graphs) {
-    const int64_t count = static_cast<int64_t>(graphs.size());
-    if (count == 0 || columns < 1 || rows < 1 || cellWidth < 1 || cellHeight < 1 || int64_t{columns} * rows < count) {
-        return -1;
-    }
-    WaitWhileInactive();
-    // The messages leave room for a file name, which a picture in memory lacks.
-    GraphPicture picture;
-    if (LoadGraphPicture(image, nullptr, false, picture) < 0) {
-        return AddErrorLogTextUtf16(u"画像ファイル  のロードに失敗しました\n");
-    }
-    const int whole = MakeLoadedGraph(image, nullptr, newGraphSettings, picture);
-    const GraphRecord* record = LookupGraph(whole);
-    if (!record) return -1;
-
-    const int64_t usedColumns = std::min<int64_t>(columns, count), usedRows = (count + columns - 1) / columns;
-    const bool fits = usedColumns * cellWidth <= record->width && usedRows * cellHeight <= record->height;
-    if (!fits) {
-        AddErrorLogTextUtf16(
-            u"グラフィックの分割に失敗しました。分割後の総サイズが分割元の画像よりも大きい指定になってしまっています。 "
-            u"in "
-            u"CreateDivGraphFromGraphImage\n");
-    }
-    size_t made = 0;
-    for (; fits && made < graphs.size(); ++made) {
-        const int column = static_cast<int>(made) % columns, row = static_cast<int>(made) / columns;
-        graphs[made] = CreateDerivedGraph(column * cellWidth, row * cellHeight, cellWidth, cellHeight, whole);
-        if (graphs[made] < 0) {
-            AddErrorLogTextUtf16(u"グラフィックの分割に失敗しました in CreateDivGraphFromGraphImage\n");
-            break;
-        }
-    }
-    ReleaseHandle(whole);
-    if (made == graphs.size()) return 0;
-    for (int& graph : graphs.first(made)) ReleaseHandle(graph);
-    return AddErrorLogTextUtf16(u"画像ファイル  の分割読み込みに失敗しました\n");
+int BuildGraphFromBaseImage(const BaseImage& image, const BaseImage* alphaImage, int reusedGraph) {
+    const PictureOrigin origin{.image = &image, .alphaImage = alphaImage};
+    return reusedGraph < 0 ? LoadGraph(origin, newGraphSettings) : ReloadGraph(origin, reusedGraph);
 }
 
 int MakeGraphFromBaseImage(const BaseImage& image, const BaseImage* alphaImage) {
@@ -214,24 +129,16 @@ int MakeGraphFromBaseImage(const BaseImage& image, const BaseImage* alphaImage) 
 }
 
 int GetWhiteGraph() {
-    static int whiteGraph = -1;
-    if (IsGraphHandleValid(whiteGraph)) return whiteGraph;
+    constexpr int side = 8;
+    static int whiteGraph = -1, isDeleted = 1;  // the handle alone may have come to name another graph
+    if (!isDeleted) return whiteGraph;
     BaseImage image;
-    if (CreateBaseImageARGB8(8, 8, image) < 0) return -1;
+    if (CreateBaseImageARGB8(side, side, image) < 0) return -1;
     FillBaseImage(image, 255, 255, 255, 255);
     whiteGraph = MakeGraphFromPicture({.colorBits = 16}, image, nullptr);
     SetGraphLibraryOwned(whiteGraph, true);
+    SetGraphDeletedFlag(whiteGraph, &isDeleted);
     return whiteGraph;
-}
-
-int EnableAlphaImageFileLoad(bool enable) {
-    newGraphSettings.loadAlphaFile = enable;
-    return 0;
-}
-
-int EnablePaletteGraphs(bool enable) {
-    newGraphSettings.keepPalette = enable;
-    return 0;
 }
 
 }  // namespace qz

@@ -1,20 +1,14 @@
 #pragma once
 
-#include <cstdint>
-#include <string>
-#include <vector>
+#include <functional>
+#include <memory>
+#include <span>
 
 #include "QzGraphicsTypes.h"
+#include "QzPictureOrigin.h"
 
-// Pictures on their way into graphs.
+// Pictures on their way into graphs. Each function that returns an int returns 0 or a handle, and -1 on failure.
 namespace qz {
-
-struct GraphPicture {
-    BaseImage image;
-    BaseImage alphaImage;  // of the same size, or empty; its red part is the alpha of the picture
-
-    const BaseImage* Alpha() const { return alphaImage.pixels ? &alphaImage : nullptr; }
-};
 
 // Which part of a picture lies where in an image. It must be within both.
 struct PicturePlace {
@@ -22,35 +16,46 @@ struct PicturePlace {
     int x = 0, y = 0;
 };
 
-// From where a picture can be had again when the device was lost: a file, the bytes of one, or the picture itself.
+// What was put into an image, to be put there again when the device was lost.
 struct KeptPicture {
-    std::u16string fileName{};
-    std::vector<uint8_t> bytes{}, alphaBytes{};
-    GraphPicture picture{};
-
-    bool loadAlphaFile = false;
+    PictureOrigin origin;
+    PicturePlace place;
     bool colorKeyTransparency = false;
-    PicturePlace place{};
 };
 
-// `alphaSource` may be null. 0 or -1.
-int LoadGraphPicture(const ImageSource& source, const ImageSource* alphaSource, bool loadAlphaFile,
-                     GraphPicture& picture);
+PictureOrigin OriginOfFile(const char* path, bool mirror);
+PictureOrigin OriginOfBytes(std::span<const uint8_t> bytes, std::span<const uint8_t> alphaBytes, bool mirror);
 
-// The new graph, or -1.
+// A load when its picture has been read.
+struct LoadedPicture {
+    const PictureOrigin& origin;
+    const GraphPicture* picture;  // null when it can't be read
+    const GraphCreateSettings& settings;
+};
+
+enum class GraphAge { New, Existing };
+// Reads the picture and hands it to `fill` on the main thread: at once, or by a job while GetUseAsyncLoadFlag says so.
+// New graphs are deleted when it fails; existing ones are refused while a load of them is pending.
+int RunGraphLoad(std::span<const int> graphs, GraphAge age, const PictureOrigin& origin,
+                 const GraphCreateSettings& settings, std::function<int(const LoadedPicture&)> fill);
+
+// An image that shows the loaded picture, or null.
+std::shared_ptr<GraphSource> MakeLoadedSource(const LoadedPicture& loaded);
+// An image that shows the frames of a movie, or null with a line in the log.
+std::shared_ptr<GraphSource> MakeMovieSource(const ImageSource& source);
+// A graph that keeps nothing for a lost device.
 int MakeGraphFromPicture(const GraphCreateSettings& settings, const BaseImage& image, const BaseImage* alphaImage);
 
-// A graph that shows the frames of a movie, or -1.
-int MakeGraphFromMovie(const ImageSource& source);
+// Where a rectangle of a picture ends up that is put at (x, y) of a graph. What lies before the graph's corner or
+// beyond its edges stays out, so the area may become empty.
+PicturePlace FindPicturePlace(const GraphRecord& graph, const RECT& area, int64_t x, int64_t y, const BaseImage& image);
 
-// 0 or -1.
 int TransferToImage(GraphSource& destination, const PicturePlace& place, const BaseImage& image,
                     const BaseImage* alphaImage, bool colorKeyTransparency);
+int TransferAndKeep(GraphSource& destination, const PicturePlace& place, const LoadedPicture& loaded);
 
 // After a transfer. Software never loses its images, so it keeps nothing.
-void KeepPictureSource(GraphSource& destination, const PicturePlace& place, const ImageSource& source,
-                       const ImageSource* alphaSource, const GraphCreateSettings& settings);
-int KeepPicture(GraphSource& destination, const PicturePlace& place, const BaseImage& image,
-                bool colorKeyTransparency);  // a copy of it; 0 or -1
+int KeepPicture(GraphSource& destination, const PicturePlace& place, const PictureOrigin& origin,
+                bool colorKeyTransparency);
 
 }  // namespace qz

@@ -17,22 +17,24 @@ auto WithMovie(int graph, Operation operation) -> decltype(operation(0)) {
 
 }  // namespace
 
-int MakeGraphFromMovie(const ImageSource& source) {
+std::shared_ptr<GraphSource> MakeMovieSource(const ImageSource& source) {
     int width = 0, height = 0;
     const int movie = OpenMovie(source, &width, &height);
-    if (movie < 0) return AddErrorLogFormatUtf16(u"Image File Load Error : %s \n", source.fileName.c_str());
-
-    const int graph = MakeGraphWithSettings({.isProtected = newGraphSettings.isProtected}, width, height);
-    if (graph < 0) {
-        ReleaseHandle(movie);
-        return AddErrorLogFormatUtf16(u"Graph Handle Setup Error : %s", source.fileName.c_str());
+    if (movie < 0) {
+        AddErrorLogFormatUtf16(u"Image File Load Error : %s \n", source.fileName.c_str());
+        return nullptr;
     }
-    LookupGraph(graph)->source->movie = movie;
-    FillGraphColor(graph, 0, 0, 0, 0);
-    return graph;
+    auto image = MakeGraphSource({}, width, height);
+    if (!image) {
+        ReleaseHandle(movie);
+        AddErrorLogFormatUtf16(u"Graph Handle Setup Error : %s", source.fileName.c_str());
+        return nullptr;
+    }
+    image->movie = movie;
+    return image;
 }
 
-int PlayGraphMovie(int graph, int playType) {
+int PlayGraphMovie(int graph, MoviePlayType playType) {
     return WithMovie(graph, [=](int movie) { return PlayMovie(movie, playType); });
 }
 int PauseGraphMovie(int graph) { return WithMovie(graph, PauseMovie); }

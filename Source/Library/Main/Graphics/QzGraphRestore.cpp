@@ -1,13 +1,13 @@
 #include <unordered_set>
 #include <utility>
 
+#include "QzASyncLoad.h"
 #include "QzGraph.h"
 #include "QzGraphLoad.h"
 #include "QzGraphicsBackEnd.h"
 #include "QzGraphicsClients.h"
 #include "QzLog.h"
 #include "QzRect.h"
-#include "QzStream.h"
 #include "QzSystem.h"
 
 // What becomes of graphs when the graphics device was lost.
@@ -17,39 +17,31 @@ namespace {
 
 int (*restoreHandler)() = nullptr;
 
-// Loads a kept picture again. Graphs that were loaded from one file follow one another, so the last one stays.
+bool AreSame(const PictureOrigin& a, const PictureOrigin& b) {
+    return a.storage == b.storage && a.source.fileName == b.source.fileName && a.loadAlphaFile == b.loadAlphaFile &&
+           a.mirror == b.mirror;
+}
+
+// Loads kept pictures again. Those of one origin follow one another, so the last one stays.
 class PictureReloader {
 public:
     // Null when the picture can't be had.
-    const GraphPicture* Load(const KeptPicture& data) {
-        if (data.picture.image.pixels) return &data.picture;
-        if (!data.fileName.empty() && data.fileName == fileName_ && data.loadAlphaFile == withAlphaFile_) {
-            return &picture_;
-        }
-        picture_ = {};
-        fileName_ = data.fileName;
-        withAlphaFile_ = data.loadAlphaFile;
-        if (LoadAgain(data) == 0) return &picture_;
-        if (fileName_.empty()) {
-            AddErrorLogTextUtf16(u"メモリからの画像データのローができませんでした");
+    const GraphPicture* Load(const PictureOrigin& origin) {
+        if (picture_ && AreSame(origin, origin_)) return &*picture_;
+        origin_ = origin;
+        picture_ = LoadGraphPicture(origin);
+        if (picture_) return &*picture_;
+        if (origin.IsFile()) {
+            AddErrorLogFormatUtf16(u"Image File Load Error : %s", origin.source.fileName.c_str());
         } else {
-            AddErrorLogFormatUtf16(u"Image File Load Error : %s", fileName_.c_str());
+            AddErrorLogTextUtf16(u"メモリからの画像データのローができませんでした");
         }
-        fileName_.clear();
         return nullptr;
     }
 
 private:
-    int LoadAgain(const KeptPicture& data) {
-        if (!data.fileName.empty()) return LoadGraphPicture(data.fileName, nullptr, data.loadAlphaFile, picture_);
-        const std::span<const uint8_t> bytes = data.bytes, alphaBytes = data.alphaBytes;
-        const ImageSource alphaSource(alphaBytes);
-        return LoadGraphPicture(bytes, alphaBytes.empty() ? nullptr : &alphaSource, false, picture_);
-    }
-
-    std::u16string fileName_;
-    bool withAlphaFile_ = false;
-    GraphPicture picture_;
+    PictureOrigin origin_;
+    std::optional<GraphPicture> picture_;
 };
 
 // What the new picture covers needs no restoring any more.
@@ -70,9 +62,9 @@ int RestoreAllGraphs() {
         if (!graph.source) return;  // its load has not finished
         if (!restored.insert(graph.source.get()).second) return;
         for (const auto& kept : graph.source->pictures) {
-            const GraphPicture* picture = reloader.Load(*kept);
+            const GraphPicture* picture = reloader.Load(kept->origin);
             // The file may have changed since.
-            if (!picture || !IsWithin(kept->place.area, {0, 0, picture->image.width, picture->image.height})) continue;
+            if (!picture || !IsWithin(kept->place.area, picture->Whole())) continue;
             TransferToImage(*graph.source, kept->place, picture->image, picture->Alpha(), kept->colorKeyTransparency);
         }
     });
@@ -81,28 +73,12 @@ int RestoreAllGraphs() {
 
 }  // namespace
 
-void KeepPictureSource(GraphSource& destination, const PicturePlace& place, const ImageSource& source,
-                       const ImageSource* alphaSource, const GraphCreateSettings& settings) {
-    if (!destination.format.isTexture) return;
-    KeptPicture kept{
-        .loadAlphaFile = settings.loadAlphaFile, .colorKeyTransparency = settings.colorKeyTransparency, .place = place};
-    if (source.fromMemory) {
-        kept.bytes.assign(source.memory.begin(), source.memory.end());
-        if (alphaSource) kept.alphaBytes.assign(alphaSource->memory.begin(), alphaSource->memory.end());
-    } else {
-        kept.fileName = MakeFullPath(source.fileName);
-    }
-    Keep(destination, std::move(kept));
-}
-
-int KeepPicture(GraphSource& destination, const PicturePlace& place, const BaseImage& image,
+int KeepPicture(GraphSource& destination, const PicturePlace& place, const PictureOrigin& origin,
                 bool colorKeyTransparency) {
     if (!destination.format.isTexture) return 0;
-    KeptPicture kept{.colorKeyTransparency = colorKeyTransparency, .place = place};
-    if (CloneBaseImage(image, kept.picture.image) < 0) {
-        return AddErrorLogTextUtf16(u"転送する基本イメージを保存するメモリ領域の確保に失敗しました\n");
-    }
-    Keep(destination, std::move(kept));
+    auto lasting = MakeLastingOrigin(origin);
+    if (!lasting) return -1;
+    Keep(destination, {*std::move(lasting), place, colorKeyTransparency});
     return 0;
 }
 
@@ -110,6 +86,8 @@ int InstallGraphRestoreHandler(int (*handler)()) {
     restoreHandler = handler ? handler : RestoreAllGraphs;
     return 0;
 }
+
+bool HasGraphRestoreHandler() { return restoreHandler != nullptr; }
 
 int RunGraphRestoreHandler() {
     const bool usedAsyncLoad = GetUseAsyncLoadFlag();
@@ -119,6 +97,13 @@ int RunGraphRestoreHandler() {
     RebuildAllFontHandles();
     return result;
 }
-int RestoreGraphicsDevice() { return backEnd->RestoreDevice(); }
+
+int RestoreGraphicsDevice() {
+    while (GetAsyncLoadJobCount() > 0 && !IsInsideAsyncLoad()) {
+        ServeMainThreadRequests();
+        SleepLibThread(1);
+    }
+    return backEnd->RestoreDevice();
+}
 
 }  // namespace qz

@@ -88,7 +88,7 @@ bool SplitIntoTextures(GraphSource& source, const GraphCreateSettings& settings)
 
 std::vector<GraphTile> MakeGraphTiles(const GraphSource& source, const RectF& part) {
     const float width = part.right - part.left, height = part.bottom - part.top;
-    // A picture cut between pixels shows the pixel that it cuts.
+    // A part that ends within a pixel shows all of that pixel.
     const auto wholePixels = [](float size) { return size - std::floor(size) > 0.01f ? std::ceil(size) : size; };
 
     std::vector<GraphTile> tiles;

@@ -23,12 +23,13 @@ bool CoversItsImage(const GraphRecord& graph) {
     return graph.width == graph.source->width && graph.height == graph.source->height;
 }
 
-// Where a rectangle of a picture ends up that is put at (x, y) of a graph. What lies before the graph's corner or
-// beyond its edges stays out, so the area may become empty.
-PicturePlace FindPlace(const GraphRecord& graph, const RECT& area, int x, int y, const BaseImage& image) {
+}  // namespace
+
+PicturePlace FindPicturePlace(const GraphRecord& graph, const RECT& area, int64_t x, int64_t y,
+                              const BaseImage& image) {
     PicturePlace place{area};
     ClipRectToBounds(place.area, {0, 0, image.width, image.height});
-    const int64_t moveX = int64_t{x} - area.left, moveY = int64_t{y} - area.top;
+    const int64_t moveX = x - area.left, moveY = y - area.top;
     const auto limit = [](int64_t edge, int size) { return static_cast<int>(std::clamp<int64_t>(edge, 0, size)); };
     ClipRectToBounds(place.area, {limit(-moveX, image.width), limit(-moveY, image.height),
                                   limit(graph.width - moveX, image.width), limit(graph.height - moveY, image.height)});
@@ -36,8 +37,6 @@ PicturePlace FindPlace(const GraphRecord& graph, const RECT& area, int x, int y,
     place.y = static_cast<int>(graph.y + place.area.top + moveY);
     return place;
 }
-
-}  // namespace
 
 int TransferToImage(GraphSource& destination, const PicturePlace& place, const BaseImage& image,
                     const BaseImage* alphaImage, bool colorKeyTransparency) {
@@ -56,22 +55,28 @@ int TransferToImage(GraphSource& destination, const PicturePlace& place, const B
     return backEnd->UploadImage(destination, place.x, place.y, *source, alphaSource, place.area, colorKeyTransparency);
 }
 
+int TransferAndKeep(GraphSource& destination, const PicturePlace& place, const LoadedPicture& loaded) {
+    const bool colorKey = loaded.settings.colorKeyTransparency;
+    if (TransferToImage(destination, place, loaded.picture->image, loaded.picture->Alpha(), colorKey) < 0) return -1;
+    return KeepPicture(destination, place, loaded.origin, colorKey);
+}
+
 int TransferBaseImageToGraph(const RECT& area, int x, int y, int graph, const BaseImage& image,
                              const BaseImage* alphaImage, bool colorKeyTransparency) {
     const GraphRecord* record = LookupGraph(graph);
     if (!graphicsSystem.running || !record) return -1;
-    const PicturePlace place = FindPlace(*record, area, x, y, image);
+    const PicturePlace place = FindPicturePlace(*record, area, x, y, image);
     if (IsEmptyRect(place.area)) return 0;
     return TransferToImage(*record->source, place, image, alphaImage, colorKeyTransparency);
 }
 
-int TransferBitmapToGraph(const BaseImage& image, int x, int y, int graph) {
-    const bool colorKey = newGraphSettings.colorKeyTransparency;
-    const RECT whole{0, 0, image.width, image.height};
-    if (TransferBaseImageToGraph(whole, x, y, graph, image, nullptr, colorKey) < 0) return -1;
+int TransferBitmapToGraph(const BaseImage& image, const BaseImage* alphaImage, int x, int y, int graph) {
     const GraphRecord* record = LookupGraph(graph);
-    const PicturePlace place = FindPlace(*record, whole, x, y, image);
-    return IsEmptyRect(place.area) ? 0 : KeepPicture(*record->source, place, image, colorKey);
+    const PictureOrigin origin{.image = &image, .alphaImage = alphaImage};
+    const auto picture = LoadGraphPicture(origin);
+    if (!record || !picture) return -1;
+    const PicturePlace place = FindPicturePlace(*record, picture->Whole(), -int64_t{x}, -int64_t{y}, image);
+    return IsEmptyRect(place.area) ? 0 : TransferAndKeep(*record->source, place, {origin, &*picture, newGraphSettings});
 }
 
 int CopyGraphArea(const RenderTarget& source, const RECT& area, int x, int y, int destination) {
@@ -121,7 +126,7 @@ int FillGraphRect(int graph, int x, int y, int width, int height, int red, int g
         const DrawStateSnapshot saved = SaveDrawState();
         if (SelectDrawTarget(graph) < 0) return -1;
         const RECT area{x, y, x + width, y + height};
-        drawState.background = color;
+        SetBackgroundColor(color);
         backEnd->ClearDrawTarget(&area);
         return RestoreDrawState(saved);
     }

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "QzBaseImage.h"
+#include "QzGraphics.h"
 
 // Calls upward: what Graphics asks of fonts and movies, which stand above it and define these.
 namespace qz {
@@ -15,7 +16,7 @@ int RebuildAllFontHandles();  // after the graphics device was lost
 // Movies.
 int OpenMovie(const ImageSource& source, int* width, int* height);  // the new handle, or -1
 
-int PlayMovie(int movie, int playType);  // 1 once, 3 over and over, -1 as before
+int PlayMovie(int movie, MoviePlayType playType);
 int PauseMovie(int movie);
 int SeekMovie(int movie, int milliseconds);
 int64_t TellMovie(int movie);  // in milliseconds

@@ -65,6 +65,11 @@ int DrawGraphRotatedF(float x, float y, double scale, double angle, int graph, b
     return DrawRotatedGraph({x, y}, scale, angle, graph, transparent, mirrorX, mirrorY, true);
 }
 
+int DrawGraphRotatedFastF(float x, float y, float scale, float angle, int graph, bool transparent, bool mirrorX,
+                          bool mirrorY) {
+    return DrawRotatedGraph({x, y}, scale, angle, graph, transparent, mirrorX, mirrorY, false);
+}
+
 int DrawRotatedGraph(PointF center, double scale, double angle, int graph, bool transparent, bool mirrorX, bool mirrorY,
                      bool alignToPixels) {
     return DrawGraphWith(
@@ -94,7 +99,7 @@ int DrawGraphQuadBatch(std::span<const GraphQuad> quads, int graph, bool transpa
         [&](const DrawnGraph& drawn) { return backEnd->DrawGraphQuadBatch(quads, drawn); });
 }
 
-int DrawVertexList2D(std::span<const ScreenVertex> vertices, int graph) {
+int DrawVertexList2D(std::span<const ScreenVertex> vertices, PrimitiveType type, int graph) {
     const GraphRecord* record = graph < 0 ? nullptr : LookupGraph(graph);
     if (graph >= 0 && !record) return -1;
     const uint32_t bright = drawState.brightColor;
@@ -107,7 +112,7 @@ int DrawVertexList2D(std::span<const ScreenVertex> vertices, int graph) {
         vertex.alpha = MulDiv255(vertex.alpha, strength);
     }
     WaitWhileInactive();
-    return DrawInBracket([] { return drawState.area; }, [&] { return backEnd->DrawTriangleStrip(tinted, record); });
+    return DrawInBracket([] { return drawState.area; }, [&] { return backEnd->DrawVertexList(tinted, type, record); });
 }
 
 int DrawGraphWithBlendImage(int x, int y, int graph, bool transparent, int blendGraph, int borderPosition,
@@ -115,7 +120,7 @@ int DrawGraphWithBlendImage(int x, int y, int graph, bool transparent, int blend
     const BlendGraphSetting old = drawState.blendGraph;
     if (SelectBlendGraph(blendGraph, borderPosition, borderRange) < 0) return -1;
     const int result = DrawGraphAt(x, y, graph, transparent);
-    if (SelectBlendGraph(old.graph, old.borderPosition, old.borderRange) < 0) SelectBlendGraph(-1);
+    if (SetBlendGraphState(old) < 0) SelectBlendGraph(-1);
     return result;
 }
 

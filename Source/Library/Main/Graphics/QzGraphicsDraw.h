@@ -11,11 +11,11 @@ namespace qz {
 int DrawBaseImageAt(int x, int y, const BaseImage& image);
 int DrawGraphMirroredF(float x, float y, int graph, bool transparent, bool mirrorX, bool mirrorY);
 
-// These two draw nothing in software. The vertices are those of a triangle strip; `graph` below 0: without a texture.
+// These two draw nothing in software. Vertices with a `graph` below 0 have no texture.
 int DrawGraphQuadBatch(std::span<const GraphQuad> quads, int graph, bool transparent);
-int DrawVertexList2D(std::span<const ScreenVertex> vertices, int graph);
+int DrawVertexList2D(std::span<const ScreenVertex> vertices, PrimitiveType type, int graph);
 
-// Whether draws have to stand in a bracket.
+// Whether a draw needs a DrawBracket around it.
 inline bool NeedsDrawBracket() {
     return maskScreen.active || (drawState.blendMode == BlendMode::Subtract && !graphicsSystem.device.subtracts);
 }

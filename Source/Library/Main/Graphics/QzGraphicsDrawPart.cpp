@@ -3,6 +3,7 @@
 
 #include "QzDrawPath.h"
 #include "QzGraphicsCamera.h"
+#include "QzGraphicsState.h"
 #include "QzRect.h"
 
 // Parts of graphs, mirrored ones, and those turned about a point of their own.
@@ -15,19 +16,13 @@ class NarrowDrawArea {
 public:
     explicit NarrowDrawArea(RECT area) : old_(drawState.area) {
         ClipRectToBounds(area, old_);
-        Set(area);
+        StoreDrawArea(area);
     }
-    ~NarrowDrawArea() { Set(old_); }
+    ~NarrowDrawArea() { StoreDrawArea(old_); }
     NarrowDrawArea(const NarrowDrawArea&) = delete;
     NarrowDrawArea& operator=(const NarrowDrawArea&) = delete;
 
 private:
-    static void Set(const RECT& area) {
-        drawState.area = area;
-        drawState.areaEmpty = IsEmptyRect(area);
-        MemImgSetDrawArea(area);
-    }
-
     RECT old_;
 };
 
@@ -53,7 +48,7 @@ struct TurnedGraph {
     bool transparent, mirrorX, mirrorY;
 };
 
-// In four ways, of which the first exact one is taken.
+// Takes the simplest draw that shows it: plain, stretched, turned about its centre, or onto four corners.
 template <class Number>
 int DrawTurned(const TurnedGraph<Number>& turned) {
     const auto& [x, y, centerX, centerY, scaleX, scaleY, angle, graph, transparent, mirrorX, mirrorY] = turned;
@@ -82,7 +77,8 @@ int DrawTurned(const TurnedGraph<Number>& turned) {
     }
 
     const Number left = -scaleX * centerX, top = -scaleY * centerY;
-    const Number right = scaleX * (width - centerX), bottom = scaleY * (height - centerY);
+    const Number right = scaleX * (static_cast<Number>(width) - centerX);
+    const Number bottom = scaleY * (static_cast<Number>(height) - centerY);
     QuadF corners{turn(left, top), turn(right, top), turn(left, bottom), turn(right, bottom)};
     if (mirrorX) {
         std::swap(corners.topLeft, corners.topRight);

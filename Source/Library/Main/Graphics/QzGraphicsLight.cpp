@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "QzGraphicsBackEnd.h"
+#include "QzGraphicsState.h"
 
 namespace qz {
 
@@ -34,7 +35,7 @@ int nextCheckId = 0;
 
 void MarkChanged() {
     lights.changed = true;
-    drawState.changed = true;
+    MarkDrawStateChanged();
 }
 
 std::optional<Light>* FindLight(int handle) {
@@ -117,7 +118,7 @@ int RefreshLightsToDevice(bool all) {
     for (int index = count; index < lights.onDevice; ++index) backEnd->EnableLight(index, false);
     lights.onDevice = count;
     lights.changed = false;
-    drawState.changed = true;
+    MarkDrawStateChanged();
     return 0;
 }
 

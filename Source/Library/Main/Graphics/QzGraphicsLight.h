@@ -1,16 +1,13 @@
 #pragma once
 
+#include "QzColorRecords.h"
 #include "QzGraphicsTypes.h"
 #include "QzMath.h"
 
 // Lights and the material that they fall on. Only devices show them.
 namespace qz {
 
-struct ColorF {
-    float red = 0, green = 0, blue = 0, alpha = 0;
-};
-
-// These two are laid out as Direct3D 9 takes them.
+// Lights and materials are laid out as Direct3D 9 takes them.
 enum class LightType : int { Point = 1, Spot = 2, Directional = 3 };
 struct LightParam {
     LightType type = LightType::Directional;
@@ -36,7 +33,7 @@ struct Material {
     MaterialParam parameters;
     bool changed = true;  // since the back end last looked
 };
-extern Material material;
+extern Material material;  // written by QzGraphicsLight.cpp
 
 int CreateDirectionalLight(const Vector& direction);  // a handle of its own kind, or -1
 int RemoveLightHandle(int light);

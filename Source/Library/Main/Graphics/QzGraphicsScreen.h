@@ -1,7 +1,6 @@
 #pragma once
 
 #include <optional>
-#include <utility>
 
 #include "QzGraphicsTypes.h"
 
@@ -12,7 +11,7 @@ namespace qz {
 int InitGraphicsSystem();  // 0 also when it runs already
 int EndGraphicsSystem();
 
-// Ends and starts the graphics with other values; nothing is what they are now. `force`: also when nothing changes.
+// Ends and starts the graphics with other values; those that aren't given stay. `force`: also when nothing changes.
 struct ScreenChange {
     std::optional<SIZE> size;
     std::optional<int> colorBits;
@@ -20,15 +19,18 @@ struct ScreenChange {
     bool force = false;
 };
 int ChangeScreenMode(const ScreenChange& change);
-int StoreScreenSize(int width, int height);  // for the next start
-SIZE GetScreenSizeSetting();                 // 640 x 480 while none is set
+void CompleteScreenSettings();  // gives a size and a depth that nobody has asked for their defaults
+void ForgetRefreshRate();       // after the display has refused it
+SIZE GetScreenSizeSetting();    // 640 x 480 while none is set
 
 int CollectDisplayInfo();               // looks for the displays anew
+void ForgetDisplays();                  // they are looked for again when somebody asks
 const DisplayInfo& GetTargetDisplay();  // the chosen one, or the primary one; without size or modes when there is none
 
 FullScreenFit GetFullScreenFitModeInUse();
 bool IsFittedFullScreen();
-int ChooseFullScreenDisplayMode();  // into the screen settings
+void UseRequestedFullScreenFit();   // until the next choice of a display mode
+int ChooseFullScreenDisplayMode();  // into `fullScreenSettings`
 RECT ComputeFullScreenViewRect();   // where full screen shows the picture in its window; empty without a display
 int SetDisplayModeForFullScreen();
 int RestoreDesktopMode();
@@ -41,8 +43,8 @@ int StartRefreshTimer();      // presents again and again while the front screen
 // While it lives, frames are shown at once instead of with the next frame of the display.
 class VSyncPause {
 public:
-    VSyncPause() : waited_(std::exchange(screenSettings.waitsForVSync, false)) {}
-    ~VSyncPause() { screenSettings.waitsForVSync = waited_; }
+    VSyncPause();
+    ~VSyncPause();
     VSyncPause(const VSyncPause&) = delete;
     VSyncPause& operator=(const VSyncPause&) = delete;
 

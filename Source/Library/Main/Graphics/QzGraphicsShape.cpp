@@ -54,8 +54,8 @@ int DrawTriangleShape(int x1, int y1, int x2, int y2, int x3, int y3, uint32_t c
 }
 
 int DrawCircleShape(int x, int y, int radius, uint32_t color, bool fill, int thickness) {
-    if (drawState.areaEmpty || radius < 0) return 0;
-    if (thickness < 1) return -1;
+    if (radius < 0) return 0;
+    if (thickness < 1) return drawState.areaEmpty ? ResultWithoutArea() : -1;
     const POINT center = KeepNear({x, y});
     radius = std::min(radius, farthestPixel);
     thickness = std::min(thickness, farthestPixel);
@@ -66,8 +66,8 @@ int DrawCircleShape(int x, int y, int radius, uint32_t color, bool fill, int thi
 }
 
 int DrawEllipse(int x, int y, int radiusX, int radiusY, uint32_t color, bool fill, int thickness) {
-    if (drawState.areaEmpty || radiusX < 1 || radiusY < 1) return 0;
-    if (thickness < 1) return -1;
+    if (radiusX < 1 || radiusY < 1) return 0;
+    if (thickness < 1) return drawState.areaEmpty ? ResultWithoutArea() : -1;
     const POINT center = KeepNear({x, y});
     radiusX = std::min(radiusX, farthestPixel);
     radiusY = std::min(radiusY, farthestPixel);

@@ -1,3 +1,4 @@
+#include "QzDeviceBuffers.h"
 #include "QzGraph.h"
 #include "QzGraphicsBackEnd.h"
 #include "QzGraphicsClients.h"
@@ -11,7 +12,12 @@
 // The choice of what draws, and the start and end of the graphics.
 namespace qz {
 
+GraphicsSystemState graphicsSystem;
+GraphicsBackEnd* backEnd = &softwareBackEnd;
+
 namespace {
+
+constexpr int emptyFrames = 6;  // that a new screen shows first
 
 GraphicsSystemState& state = graphicsSystem;
 
@@ -29,7 +35,6 @@ int StartBackEnd() {
         backEnd = device;
         state.api = device->Api();
         if (device->Start() == 0) return 0;
-        state.device = {};
     }
     backEnd = &softwareBackEnd;
     state.api = GraphicsApi::Software;
@@ -37,14 +42,15 @@ int StartBackEnd() {
 }
 
 int StartEverything() {
-    ScreenSettings& screen = screenSettings;
-    if (screen.width < 1 || screen.height < 1) StoreScreenSize(640, 480);
-    screen.colorBits = GetScreenColorBits();
+    CompleteScreenSettings();
+    const ScreenSettings& screen = screenSettings;
     MemImgSetDefaultColorType(screen.colorBits == 16 ? MemImgColorType::RGB16 : MemImgColorType::RGB32);
     RegisterGraphType();
     RegisterShaderType();
+    RegisterDeviceBufferTypes();
     if (StartBackEnd() != 0) return -1;
 
+    state.device = backEnd->Abilities();
     state.running = true;
     SetScreenColorBits(state.api == GraphicsApi::Software ? screen.colorBits : 32);
     backEnd->ResetDeviceState();
@@ -79,7 +85,7 @@ int InitGraphicsSystem() {
     }
     // A screen that was just switched on shows whatever it finds: it gets a few empty frames.
     const VSyncPause pause;
-    for (int frame = 0; frame < 6; ++frame) {
+    for (int frame = 0; frame < emptyFrames; ++frame) {
         ClearDrawTarget();
         FlipScreen();
     }
@@ -88,15 +94,16 @@ int InitGraphicsSystem() {
 
 // Also takes away what a failed start leaves.
 int EndGraphicsSystem() {
-    SetDrawClipRect(0, 0, 0, 0);  // until the next start there is nothing to draw on
     EndFontSystem();
     state.ending = true;
     TerminateMaskSystem();
     UnregisterGraphType();
+    UnregisterDeviceBufferTypes();
     UnregisterShaderType();
     EndLights();
+    ClearDrawState();  // last, because deleting the draw target selects the screen
     backEnd->End();
-    screenSettings.displays.clear();
+    ForgetDisplays();
     backEnd = &softwareBackEnd;
     state.api = GraphicsApi::Software;
     state.device = {};

@@ -1,11 +1,16 @@
 #include "QzGraphicsState.h"
 
+#include <algorithm>
+#include "QzDeviceBuffers.h"
 #include "QzGraph.h"
 #include "QzGraphicsBackEnd.h"
 #include "QzPixelMath.h"
+#include "QzRect.h"
 #include "QzWindowSystem.h"
 
 namespace qz {
+
+DrawState drawState;
 
 namespace {
 
@@ -18,7 +23,39 @@ bool Change(Setting& setting, const Setting& value) {
     return true;
 }
 
+int UseShader(int& slot, int shader, ShaderKind kind) {
+    shader = std::max(shader, 0);
+    if (shader == slot) return 0;
+    const ShaderRecord* record = LookupShader(shader);
+    if (shader > 0 && (!record || record->kind != kind)) return -1;
+    Change(slot, shader);
+    return 0;
+}
+
 }  // namespace
+
+void ClearDrawState() {
+    drawState = {};
+    MemImgSetDrawArea(drawState.area);
+}
+
+void MarkDrawStateChanged() { drawState.changed = true; }
+
+void StoreDrawArea(const RECT& area) {
+    drawState.area = area;
+    drawState.areaEmpty = IsEmptyRect(area);
+    MemImgSetDrawArea(area);
+}
+
+void StoreRenderTarget(int slot, const RenderTarget& target) { drawState.targets[slot] = target; }
+
+void StoreTargetSize(SIZE size) {
+    drawState.targetWidth = size.cx;
+    drawState.targetHeight = size.cy;
+}
+
+void SetBackgroundColor(const ColorRGBA& color) { drawState.background = color; }
+void SetDrawingText(bool drawing) { drawState.drawingText = drawing; }
 
 int ChangeDrawBlendMode(BlendMode mode, int parameter) {
     parameter = ClampByte(parameter);
@@ -54,6 +91,13 @@ int SetAddColor(int red, int green, int blue) {
     return 0;
 }
 
+int GetAddColor(int* red, int* green, int* blue) {
+    if (red) *red = drawState.addColor[0];
+    if (green) *green = drawState.addColor[1];
+    if (blue) *blue = drawState.addColor[2];
+    return 0;
+}
+
 int SetAlphaTestMode(int mode, int reference) {
     const AlphaTest test{mode, ClampByte(reference)};
     if (test == drawState.alphaTest) return 0;
@@ -79,32 +123,27 @@ int SetTextureAddressMode(TextureAddress u, TextureAddress v, int stage) {
 }
 
 int SelectBlendGraph(int graph, int borderPosition, int borderRange) {
-    const GraphRecord* record = graph > 0 ? LookupGraph(graph) : nullptr;
-    if (graph > 0 && !record) return -1;
-    const BlendGraphSetting setting{record ? graph : -1, ClampByte(borderPosition), ClampByte(borderRange)};
+    return SetBlendGraphState({graph, borderPosition, borderRange});
+}
+
+int SetBlendGraphState(BlendGraphSetting setting) {
+    const GraphRecord* record = setting.graph > 0 ? LookupGraph(setting.graph) : nullptr;
+    if (setting.graph > 0 && !record) return -1;
+    if (!record) setting.graph = -1;
+    for (int* value : {&setting.borderPosition, &setting.borderRange, &setting.ratio}) *value = ClampByte(*value);
     if (setting == drawState.blendGraph) return 0;
     WaitWhileInactive();
     Change(drawState.blendGraph, setting);
     return backEnd->SetBlendGraph(record);
 }
 
-int SetTransparentColor(int red, int green, int blue) {
-    if (GetScreenColorBits() == 8) return 0;
-    newGraphSettings.transparentColor = (red & 0xFF) << 16 | (green & 0xFF) << 8 | (blue & 0xFF);
-    return 0;
-}
+int UseVertexShader(int shader) { return UseShader(drawState.vertexShader, shader, ShaderKind::Vertex); }
+int UsePixelShader(int shader) { return UseShader(drawState.pixelShader, shader, ShaderKind::Pixel); }
 
-int QueryTransparentColor(int* red, int* green, int* blue) {
-    if (GetScreenColorBits() == 8) return -1;
-    const uint32_t color = newGraphSettings.transparentColor;
-    if (red) *red = color >> 16;
-    if (green) *green = color >> 8 & 0xFF;
-    if (blue) *blue = color & 0xFF;
-    return 0;
-}
-
-int EnableColorKeyTransparency(bool enable) {
-    newGraphSettings.colorKeyTransparency = enable;
+int BindShaderTexture(int slot, int graph) {
+    if (slot < 0 || slot >= std::ssize(drawState.shaderTextures)) return -1;
+    if (graph != -1 && !LookupGraph(graph) && !LookupShadowMap(graph)) return -1;
+    Change(drawState.shaderTextures[slot], graph);
     return 0;
 }
 

@@ -9,7 +9,14 @@
 // Draw settings that only the library itself changes. Each function returns 0, or -1 for what it refuses.
 namespace qz {
 
-int ResetDrawState();  // when the graphics start
+int ResetDrawState();   // when the graphics start
+void ClearDrawState();  // to the defaults, without a target or an area to draw on
+
+// These only store. The callers check the values and tell the back end.
+void StoreDrawArea(const RECT& area);  // for the software renderer too
+void StoreRenderTarget(int slot, const RenderTarget& target);
+void StoreTargetSize(SIZE size);
+void MarkDrawStateChanged();  // for settings that are kept elsewhere
 
 // To draw something else and come back: blend mode, colours, filter, texture addressing, target, area and camera.
 struct DrawStateSnapshot {
@@ -20,17 +27,26 @@ DrawStateSnapshot SaveDrawState();
 int RestoreDrawState(const DrawStateSnapshot& snapshot);
 
 int SetAddColor(int red, int green, int blue);  // added to whatever is drawn; devices only
+int GetAddColor(int* red, int* green, int* blue);
+void SetBackgroundColor(const ColorRGBA& color);  // of ClearDrawTarget
+void SetDrawingText(bool drawing);
 int SetAlphaTestMode(int mode, int reference);
 int SetTextureAddressMode(TextureAddress u, TextureAddress v, int stage);  // -1: all stages
 
 // The blend image of the following draws: its pixels above the border show, fading in over the range. Below 1: none.
 int SelectBlendGraph(int graph, int borderPosition = 0, int borderRange = 0);
+int SetBlendGraphState(BlendGraphSetting setting);  // of either kind
 
 // The slots after the first are for devices that draw on several targets at once. Slot 0 is the draw target.
 int SetRenderTargetSlot(int slot, const RenderTarget& target);
 
-// Shaders of the library's own for the following draws; 0 or less clears them. The slots take graphs, or -1.
-int CreateShaderFromBytes(ShaderKind kind, std::span<const uint8_t> code);  // a handle; only with a device
+// A handle; only with a device. The code is not needed afterwards. `asynchronous`: the shader is made by a load job,
+// as that of the second function is while GetUseAsyncLoadFlag says so.
+int CreateShaderFromBytes(ShaderKind kind, std::span<const uint8_t> code, bool asynchronous = false);
+int CreatePixelShaderFromBytes(std::span<const uint8_t> code);
+inline ShaderRecord* LookupShader(int shader) { return FindLoadedRecord<ShaderRecord>(shader); }
+
+// Shaders for the following draws; 0 or less clears them. The slots take graphs, shadow maps, or -1.
 int UsePixelShader(int shader);
 int UseVertexShader(int shader);
 int BindShaderTexture(int slot, int graph);

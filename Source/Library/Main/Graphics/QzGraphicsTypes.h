@@ -7,12 +7,13 @@
 #include <vector>
 
 #include "QzBaseImage.h"
+#include "QzDisplayModes.h"
 #include "QzGraphics.h"
 #include "QzHandle.h"
 #include "QzMemImg.h"
 
 // The records that the graphics front end and its back ends share, and the state that they all read. The drawing thread
-// alone touches them.
+// alone touches them, and each piece of state has one file that writes it.
 namespace qz {
 
 struct PointF {
@@ -99,7 +100,7 @@ struct GraphRecord : HandleHeader {
     std::vector<GraphTile> tiles;  // devices
 
     int x = 0, y = 0;  // in the source
-    RectF exact;       // likewise, for parts cut between pixels
+    RectF exact;       // its place in the source, also where that lies between pixels
 
     int* graphDeletedFlag = nullptr;  // becomes 1 when the graph is deleted
     bool isInternal = false;          // only the end of the graphics takes it
@@ -129,6 +130,7 @@ struct GraphCreateSettings {
     bool undivided = false;      // one texture of exactly the image's size
     bool isInternal = false;
     bool isProtected = false;
+    int wantedHandle = 0;  // the value that the new graph gets if its slot is free; 0 or less: any
 
     // Only for loads.
     bool loadAlphaFile = false;
@@ -136,7 +138,7 @@ struct GraphCreateSettings {
     bool colorKeyTransparency = true;
 };
 // What the program chose for its graphs. It outlives a restart of the graphics.
-extern GraphCreateSettings newGraphSettings;
+extern GraphCreateSettings newGraphSettings;  // written by QzGraphSettings.cpp
 
 struct SoftImageRecord : HandleHeader {
     static constexpr HandleType type = HandleType::SoftImage;
@@ -166,10 +168,16 @@ struct TextureAddressUV {
     bool operator==(const TextureAddressUV&) const = default;
 };
 
-// The blend image of the following draws.
+// The blend image of the following draws, and how it weighs their pixels. The values run from 0 to 255.
+enum class BlendGraphKind : int {
+    Ratio = 0,   // devices mix it in by `ratio`; software keeps the weights of the last border
+    Border = 1,  // pixels show where it is above `borderPosition`, fading in over `borderRange`
+};
 struct BlendGraphSetting {
     int graph = -1;
     int borderPosition = 0, borderRange = 0;
+    BlendGraphKind kind = BlendGraphKind::Border;
+    int ratio = 0;
     bool operator==(const BlendGraphSetting&) const = default;
 };
 
@@ -184,7 +192,7 @@ struct DrawState {
     std::array<RenderTarget, 8> targets{RenderTarget{.graph = backScreen}};  // the first is the draw target
     int targetWidth = 0, targetHeight = 0;
     RECT area;  // within the target
-    bool areaEmpty = false;
+    bool areaEmpty = true;
 
     BlendMode blendMode = BlendMode::None;
     int blendParameter = 0;
@@ -204,7 +212,7 @@ struct DrawState {
 
     bool changed = true;  // since the back end last looked
 };
-extern DrawState drawState;
+extern DrawState drawState;  // written by QzGraphicsState.cpp
 
 // The screens of the software renderer. The work images are as large, one without alpha and one with it.
 struct SoftwareScreens {
@@ -212,7 +220,7 @@ struct SoftwareScreens {
     MemImg work, workWithAlpha;
     MemImg target;  // what is drawn on: the draw target's image, or that of the mask screen
 };
-extern SoftwareScreens softwareScreens;
+extern SoftwareScreens softwareScreens;  // written by QzSoftwareBackEnd.cpp
 
 struct ScreenVertex {
     float x = 0, y = 0, z = 0, rhw = 1;
@@ -221,15 +229,13 @@ struct ScreenVertex {
 };
 static_assert(sizeof(ScreenVertex) == 28);
 
+// How vertices are joined, by the numbers of Direct3D.
+enum class PrimitiveType : int { PointList = 1, LineList, LineStrip, TriangleList, TriangleStrip, TriangleFan };
+
 struct GraphQuad {
     struct Corner {
         float x, y, u, v;
     } topLeft, topRight, bottomLeft, bottomRight;
-};
-
-struct DisplayMode {
-    int width = -1, height = -1, colorBits = -1, refreshRate = -1;
-    bool operator==(const DisplayMode&) const = default;
 };
 
 struct DisplayInfo {
@@ -248,24 +254,23 @@ struct DisplayInfo {
 // Most of it is set before the start and outlives a restart of the graphics.
 struct ScreenSettings {
     int width = 0, height = 0;  // 0 until somebody asked for a size
-    int colorBits = 0;          // 16 or 32; 0 likewise
+    int colorBits = 0;          // 16 or 32; 0 until somebody asked for a depth
     int refreshRate = 0;        // 0: any
+    bool emulatesLowResolution = false;
+    bool waitsForVSync = true;
     bool changingMode = false;
+};
+extern ScreenSettings screenSettings;  // written by QzScreenMode.cpp
 
+struct FullScreenSettings {
     FullScreenFit requestedFit = FullScreenFit::None;
     FullScreenFit fit = FullScreenFit::None;  // the one in effect
     SamplingFilter scalingFilter = SamplingFilter::Bilinear;
-    DisplayMode fullScreenMode;
-    bool displayModeChanged = false;
-
-    std::vector<DisplayInfo> displays;  // empty until they were looked for
-    int primaryDisplay = 0;
-    int chosenDisplay = -1;  // -1: the primary one
-    bool waitsForVSync = true;
+    DisplayMode mode;  // that the display is given
 };
-extern ScreenSettings screenSettings;
+extern FullScreenSettings fullScreenSettings;  // written by QzFullScreen.cpp
 
-// What the back end in use is capable of. Each fills it in when it starts; these are the answers of software.
+// What the back end in use is capable of. These defaults are the answers of software.
 struct DeviceAbilities {
     bool shaders = false;
     bool subtracts = true;            // blends by subtraction without help
@@ -287,12 +292,15 @@ struct GraphicsSystemState {
     bool softwareRequested = false;
     bool direct3D11Forbidden = false;
     bool direct3D9Extended = true;
+};
+extern GraphicsSystemState graphicsSystem;  // written by QzGraphicsStart.cpp
 
+struct PresentState {
     bool presenting = false;
     uint64_t presentTime = 0, previousPresentTime = 0;  // by the finest clock
     int drawCalls = 0;                                  // of the back end, in this frame
     int drawCallsInLastFrame = 0;
 };
-extern GraphicsSystemState graphicsSystem;
+extern PresentState presentState;  // written by QzPresent.cpp
 
 }  // namespace qz

@@ -1,6 +1,8 @@
 #include "QzChar.h"
 #include "QzGraphicsTypes.h"
+#include "QzHandleLoad.h"
 #include "QzMaskScreen.h"
+#include "QzStream.h"
 #include "QzWindowSystem.h"
 
 // Masks: pictures of which only the blue part counts.
@@ -8,33 +10,48 @@ namespace qz {
 
 namespace {
 
-// Pixels of three bytes, the first of them blue.
-int LoadMaskPicture(const char* path, BaseImage& picture) {
+// From (x, y) of a picture of pixels on, in which the mask must fit.
+int TakeBluePart(MaskRecord& mask, const BaseImage& image, int x, int y) {
+    constexpr int bytesPerPixel = 3;  // of which the first is blue
+    BaseImage picture;
+    if (CreateBaseImageRGB8(mask.width, mask.height, picture) < 0 ||
+        ConvertPixelFormatRect(picture, 0, 0, image, {x, y, x + mask.width, y + mask.height}) < 0) {
+        return -1;
+    }
+    for (int row = 0; row < mask.height; ++row) {
+        const uint8_t* blue = picture.Row(row);
+        uint8_t* bytes = mask.pixels.get() + static_cast<ptrdiff_t>(row) * mask.width;
+        for (int column = 0; column < mask.width; ++column) bytes[column] = blue[bytesPerPixel * column];
+    }
+    return 0;
+}
+
+int LoadMask(MaskRecord& mask, const std::u16string& path) {
     BaseImage image;
-    if (LoadImageToBaseImage(ImageSource(NarrowToWide(path)), image) < 0 || ExpandDxtBaseImage(image) < 0) return -1;
-    if (CreateBaseImageRGB8(image.width, image.height, picture) < 0) return -1;
-    return ConvertPixelFormatRect(picture, 0, 0, image, {0, 0, image.width, image.height});
+    if (LoadImageToBaseImage(path, image) < 0 || ExpandDxtBaseImage(image) < 0) return -1;
+    mask.width = image.width;
+    mask.height = image.height;
+    mask.pixels = AllocLibBuffer<uint8_t>(static_cast<size_t>(image.width) * image.height);
+    return mask.pixels ? TakeBluePart(mask, image, 0, 0) : -1;
 }
 
 }  // namespace
 
 int LoadMaskImageFile(const char* path) {
     WaitWhileInactive();
-    BaseImage picture;
-    if (LoadMaskPicture(path, picture) < 0) return -1;
-    auto pixels = AllocLibBuffer<uint8_t>(static_cast<size_t>(picture.width) * picture.height);
-    MaskRecord* mask = pixels ? FindHandleRecord<MaskRecord>(NewHandle(HandleType::Mask)) : nullptr;
+    MaskRecord* mask = FindHandleRecord<MaskRecord>(NewHandle(HandleType::Mask));
     if (!mask) return -1;
+    const bool asynchronous = LoadsAsynchronously();
+    const std::u16string name = asynchronous ? MakeFullPath(NarrowToWide(path)) : NarrowToWide(path);
+    return LoadNewHandle(mask->handle, asynchronous, [mask, name] { return LoadMask(*mask, name); });
+}
 
-    for (int y = 0; y < picture.height; ++y) {
-        const uint8_t* blue = picture.Row(y);
-        uint8_t* row = pixels.get() + static_cast<ptrdiff_t>(y) * picture.width;
-        for (int x = 0; x < picture.width; ++x) row[x] = blue[3 * x];
-    }
-    mask->width = picture.width;
-    mask->height = picture.height;
-    mask->pixels = std::move(pixels);
-    return mask->handle;
+int SetMaskImageFromBaseImage(const BaseImage& image, int x, int y, int mask) {
+    MaskRecord* record = FindLoadedRecord<MaskRecord>(mask);
+    if (!record || x < 0 || y < 0 || x > image.width - record->width || y > image.height - record->height) return -1;
+    if (image.format.block == BlockFormat::None) return TakeBluePart(*record, image, x, y);
+    const auto expanded = ExpandedDxtCopy(image);
+    return expanded ? TakeBluePart(*record, *expanded, x, y) : -1;
 }
 
 int DeleteMaskHandle(int mask) { return ReleaseHandle(mask); }

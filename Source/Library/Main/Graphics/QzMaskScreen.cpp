@@ -15,6 +15,8 @@ MaskScreen maskScreen;
 
 namespace {
 
+constexpr int maximumMasks = 32768;
+
 int openDraws = 0;
 RECT openArea;
 
@@ -54,7 +56,7 @@ void SetActive(bool active) {
 
 }  // namespace
 
-int InitializeMaskSystem() { return RegisterHandleType<MaskRecord>(32768, u"Mask"); }
+int InitializeMaskSystem() { return RegisterHandleType<MaskRecord>(maximumMasks, u"Mask"); }
 
 int TerminateMaskSystem() {
     CloseMaskScreen();

@@ -17,11 +17,14 @@ struct MaskRecord : HandleHeader {
 struct MaskScreen {
     bool exists = false;   // also while a lost device has taken its pixels
     bool enabled = false;  // switched on
-    bool active = false;   // both, and its pixels are there: drawing goes through it
+    bool active = false;   // drawing goes through it: it is switched on and has its pixels
     int width = 0, height = 0;
     LibBuffer<uint8_t> pixels;  // 0: can be drawn on
 };
-extern MaskScreen maskScreen;
+extern MaskScreen maskScreen;  // written by QzMaskScreen.cpp
+
+// Fills a mask with the blue of a picture from (x, y) on. -1 when the picture ends before the mask does.
+int SetMaskImageFromBaseImage(const BaseImage& image, int x, int y, int mask);
 
 int InitializeMaskSystem();  // -1 when that has happened already
 int TerminateMaskSystem();
@@ -31,7 +34,7 @@ int TerminateMaskSystem();
 int GrowMaskScreen(int width, int height);
 
 int ReleaseMaskScreenBuffers();  // before a device is given up
-int RestoreMaskScreen();         // on the new one, empty
+int RestoreMaskScreen();         // makes it again, empty, on a new device
 
 // Around every draw while the mask screen is active, with what the draw may touch. Only the outermost pair counts.
 int BeginMaskedDraw(const RECT& area);

@@ -5,21 +5,24 @@
 #include "QzSystemState.h"
 #include "QzWindowSystem.h"
 
+// Showing the back screen, and the counts of each frame.
 namespace qz {
 
-int FlipScreen() {
-    graphicsSystem.presenting = true;
-    const int result = backEnd->ScreenFlip();
-    graphicsSystem.presenting = false;
+PresentState presentState;
 
-    graphicsSystem.previousPresentTime = graphicsSystem.presentTime;
-    graphicsSystem.presentTime = GetPerfCounterValue();
-    graphicsSystem.drawCallsInLastFrame = std::exchange(graphicsSystem.drawCalls, 0);
+int FlipScreen() {
+    presentState.presenting = true;
+    const int result = backEnd->ScreenFlip();
+    presentState.presenting = false;
+
+    presentState.previousPresentTime = presentState.presentTime;
+    presentState.presentTime = GetPerfCounterValue();
+    presentState.drawCallsInLastFrame = std::exchange(presentState.drawCalls, 0);
     return result;
 }
 
 int PresentBackScreenCore() {
-    if (graphicsSystem.presenting) return 0;
+    if (presentState.presenting) return 0;
     return IsLibraryStarted() && !IsEndRequested() ? FlipScreen() : -1;
 }
 

@@ -21,6 +21,16 @@ public:
         if (Row* row = Find(y)) row->hole = row->hole < 0 ? distance : std::min(row->hole, distance);
     }
 
+    // For ovals that are too large to be walked around.
+    void AddLargeEdge(int radiusX, int radiusY) {
+        for (size_t i = 0; i < rows_.size(); ++i)
+            rows_[i].edge = FindLargeOvalRow(radiusX, radiusY, OffsetOf(i)).halfWidth;
+    }
+    void AddLargeHole(int radiusX, int radiusY) {
+        for (size_t i = 0; i < rows_.size(); ++i)
+            rows_[i].hole = FindLargeOvalRow(radiusX, radiusY, OffsetOf(i)).inside + 1;
+    }
+
     std::vector<PixelRun> Runs() const {
         std::vector<PixelRun> runs;
         const auto add = [&](size_t row, int64_t from, int64_t to) {
@@ -47,6 +57,7 @@ private:
     struct Row {
         int64_t edge = -1, hole = -1;
     };
+    int64_t OffsetOf(size_t row) const { return drawState.area.top + static_cast<int64_t>(row) - center_.y; }
     Row* Find(int64_t y) {
         const int64_t row = center_.y + y - drawState.area.top;
         return row >= 0 && row < std::ssize(rows_) ? &rows_[row] : nullptr;
@@ -68,8 +79,16 @@ RingRadii RadiiOf(int radius, int thickness) {
 std::vector<PixelRun> MakeCircleRing(POINT center, int radius, int thickness) {
     const RingRadii radii = RadiiOf(radius, thickness);
     RingRows rows(center);
-    ForEachCirclePoint(radii.outer, [&](int64_t x, int64_t y) { rows.AddEdge(y, std::abs(x)); });
-    if (radii.inner > 0) ForEachCirclePoint(radii.inner, [&](int64_t x, int64_t y) { rows.AddHole(y, std::abs(x)); });
+    if (radii.outer > longestWalk) {
+        rows.AddLargeEdge(radii.outer, radii.outer);
+    } else {
+        ForEachCirclePoint(radii.outer, [&](int64_t x, int64_t y) { rows.AddEdge(y, std::abs(x)); });
+    }
+    if (radii.inner > longestWalk) {
+        rows.AddLargeHole(radii.inner, radii.inner);
+    } else if (radii.inner > 0) {
+        ForEachCirclePoint(radii.inner, [&](int64_t x, int64_t y) { rows.AddHole(y, std::abs(x)); });
+    }
     return rows.Runs();
 }
 
@@ -77,11 +96,19 @@ std::optional<std::vector<PixelRun>> MakeEllipseRing(POINT center, int radiusX, 
     const RingRadii x = RadiiOf(radiusX, thickness), y = RadiiOf(radiusY, thickness);
     if (x.inner < 1 || y.inner < 1) return std::nullopt;
     RingRows rows(center);
-    ForEachOvalRow(x.outer, y.outer, [&](int64_t row, int64_t halfWidth) { rows.AddEdge(row, halfWidth); });
-    ForEachOvalRow(x.inner, y.inner, [&](int64_t row, int64_t halfWidth) {
-        const bool isTip = x.inner >= y.inner && std::abs(row) == y.inner;  // where a wide hole ends in a point
-        rows.AddHole(row, isTip ? 0 : halfWidth);
-    });
+    if (std::max(x.outer, y.outer) > longestWalk) {
+        rows.AddLargeEdge(x.outer, y.outer);
+    } else {
+        ForEachOvalRow(x.outer, y.outer, [&](int64_t row, int64_t halfWidth) { rows.AddEdge(row, halfWidth); });
+    }
+    if (std::max(x.inner, y.inner) > longestWalk) {
+        rows.AddLargeHole(x.inner, y.inner);
+    } else {
+        ForEachOvalRow(x.inner, y.inner, [&](int64_t row, int64_t halfWidth) {
+            const bool isTip = x.inner >= y.inner && std::abs(row) == y.inner;  // where a wide hole ends in a point
+            rows.AddHole(row, isTip ? 0 : halfWidth);
+        });
+    }
     return rows.Runs();
 }
 

@@ -9,7 +9,7 @@ DrawStateSnapshot SaveDrawState() { return {drawState, GetCameraState()}; }
 
 int RestoreDrawState(const DrawStateSnapshot& snapshot) {
     const DrawState& saved = snapshot.draw;
-    drawState.background = saved.background;
+    SetBackgroundColor(saved.background);
     ChangeDrawBlendMode(saved.blendMode, saved.blendParameter);
     SetBrightColor(saved.brightColor >> 16, saved.brightColor >> 8 & 0xFF, saved.brightColor & 0xFF);
     SetAddColor(saved.addColor[0], saved.addColor[1], saved.addColor[2]);
@@ -25,7 +25,7 @@ int RestoreDrawState(const DrawStateSnapshot& snapshot) {
 }
 
 int ResetDrawState() {
-    drawState = {};
+    ClearDrawState();
     MemImgSetBlendMode(drawState.blendMode, drawState.blendParameter);
     backEnd->SetBlendMode();
     backEnd->SetAddColor();

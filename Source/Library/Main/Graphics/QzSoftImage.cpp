@@ -1,9 +1,13 @@
 #include "QzGraph.h"
-#include "QzGraphLoad.h"
 
+// Soft images: pictures under a handle that stay in the processor's memory.
 namespace qz {
 
-int RegisterSoftImageType() { return RegisterHandleType<SoftImageRecord>(8192, u"SoftImage"); }
+namespace {
+constexpr int maximumSoftImages = 8192;
+}
+
+int RegisterSoftImageType() { return RegisterHandleType<SoftImageRecord>(maximumSoftImages, u"SoftImage"); }
 int UnregisterSoftImageType() { return UnregisterHandleType(HandleType::SoftImage); }
 
 int MakeSoftImageXRGB8(int width, int height) {
@@ -22,14 +26,7 @@ int CaptureDrawTargetToSoftImage(int x1, int y1, int x2, int y2, int softImage) 
 
 int MakeGraphFromSoftImageHandle(int softImage) {
     const SoftImageRecord* record = FindLoadedRecord<SoftImageRecord>(softImage);
-    if (!record) return -1;
-    const BaseImage& image = record->image;
-    const int graph = MakeGraphFromBaseImage(image);
-    if (graph >= 0) {
-        KeepPicture(*LookupGraph(graph)->source, {{0, 0, image.width, image.height}}, image,
-                    newGraphSettings.colorKeyTransparency);
-    }
-    return graph;
+    return record ? BuildGraphFromBaseImage(record->image) : -1;
 }
 
 int DeleteSoftImageHandle(int softImage) {

@@ -1,11 +1,34 @@
 #include "QzSoftwareBackEnd.h"
 
+#include <utility>
 #include "QzGraph.h"
+#include "QzLog.h"
 
 namespace qz {
 
 SoftwareBackEnd softwareBackEnd;
-GraphicsBackEnd* backEnd = &softwareBackEnd;
+SoftwareScreens softwareScreens;
+
+int CreateSoftwareScreens() {
+    SoftwareScreens& screens = softwareScreens;
+    const int width = screenSettings.width, height = screenSettings.height;
+    if (MemImgCreateSimple(screens.back, width, height) != 0) {
+        return AddErrorLogTextUtf16(u"仮画面用の MEMIMG の作成に失敗しました\n");
+    }
+    if (MemImgCreateSimple(screens.work, width, height) != 0 ||
+        MemImgCreate(screens.workWithAlpha, width, height, {.alpha = true}) != 0) {
+        return AddErrorLogTextUtf16(u"補助用の MEMIMG の作成に失敗しました\n");
+    }
+    const ColorRGBA& color = drawState.background;
+    MemImgFill(screens.back, nullptr,
+               PackColorForFormat(*screens.back.base->format, color.red, color.green, color.blue, color.alpha));
+    screens.target = screens.back;
+    return 0;
+}
+
+void ReleaseSoftwareScreens() { softwareScreens = {}; }
+
+MemImg ExchangeSoftwareTarget(MemImg target) { return std::exchange(softwareScreens.target, std::move(target)); }
 
 int SoftwareBackEnd::SetBlendMode() {
     MemImgSetBright(drawState.brightColor);
@@ -13,7 +36,10 @@ int SoftwareBackEnd::SetBlendMode() {
 }
 
 int SoftwareBackEnd::SetBlendGraph(const GraphRecord* graph) {
-    if (graph) MemImgBuildBlendGraphTable(drawState.blendGraph.borderPosition, drawState.blendGraph.borderRange);
+    const BlendGraphSetting& setting = drawState.blendGraph;
+    if (graph && setting.kind == BlendGraphKind::Border) {
+        MemImgBuildBlendGraphTable(setting.borderPosition, setting.borderRange);
+    }
     return 0;
 }
 

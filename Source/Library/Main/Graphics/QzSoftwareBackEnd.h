@@ -9,6 +9,9 @@ namespace qz {
 class SoftwareBackEnd final : public GraphicsBackEnd {
 public:
     GraphicsApi Api() const override { return GraphicsApi::Software; }
+    bool IsDeviceCreated() const override { return false; }
+    DeviceAbilities Abilities() const override { return {}; }
+    int QueryShaderModel() const override { return 0; }
 
     int Start() override;
     int End() override;
@@ -41,6 +44,7 @@ public:
     int ClearDrawTarget(const RECT* area) override;
     int ReadPixel(int x, int y) override;
     int CreateGraphImage(GraphSource& source) override;
+    bool NeedsExpansion(const GraphSource&, BlockFormat block) const override { return block != BlockFormat::None; }
     int UploadImage(GraphSource& destination, int x, int y, const BaseImage& image, const BaseImage* alphaImage,
                     const RECT& area, bool colorKeyTransparency) override;
     bool FillGraph(const GraphRecord& graph, const ColorRGBA& color) override;
@@ -48,17 +52,38 @@ public:
                       const GraphRecord& destination) override;
     int LockDrawTarget(const RenderTarget& target, const RECT& area, BaseImage& view) override;
 
+    int ResizeMaskSurfaces(int, int) override { return 0; }  // its work image grows when masked drawing is switched on
     int ReleaseMaskSurfaces() override;
     int UpdateMaskTarget() override;
     int BeginMaskedDraw(const RECT& area) override;
     int EndMaskedDraw(const RECT& area) override;
 
+    // Filters and blends are the front end's to compute.
+    bool FilterGraph(const GraphFilterPass&) override { return false; }
+    bool BlendGraphs(const GraphBlendPass&) override { return false; }
+
+    // These show only on devices.
+    int DrawGraphQuadBatch(std::span<const GraphQuad>, const DrawnGraph&) override { return 0; }
+    int DrawVertexList(std::span<const ScreenVertex>, PrimitiveType, const GraphRecord*) override { return 0; }
+    int SetLight(int, const LightParam&) override { return 0; }
+    int EnableLight(int, bool) override { return 0; }
+
+    // These can't be had without a device.
+    int SetRenderTargetSlot(int) override { return -1; }
+    int CreateShader(ShaderRecord&) override { return -1; }
+    int UploadBuffer(DeviceBufferRecord&) override { return -1; }
+
 private:
     MemImg maskWork_;              // takes the draws while the mask screen is active
-    MemImg unmasked_;              // where they end up
+    MemImg unmasked_;              // the draw target, where the masked draws end up
     MaskCoverage maskCoverage_{};  // of the open draw
 };
 extern SoftwareBackEnd softwareBackEnd;
+
+// Makes the screens, of the size and depth that are set, with the back screen as target. 0, or -1 without memory.
+int CreateSoftwareScreens();
+void ReleaseSoftwareScreens();
+MemImg ExchangeSoftwareTarget(MemImg target);  // gives the one that was drawn on until now
 
 const MemImg& GetSoftwareImage(int target);  // that of a graph, or else of the screen
 

@@ -5,6 +5,7 @@
 #include "QzRect.h"
 #include "QzSoftwareBackEnd.h"
 
+// The software renderer's images of graphs: made, filled, copied and read.
 namespace qz {
 
 namespace {

@@ -23,6 +23,12 @@ void TakeOver(const MemImg& target, const MemImg& drawn, const RECT& area) {
     }
 }
 
+// A target without a size of its own keeps the draw area of the one before it, which may be larger.
+RECT WithinImage(RECT area, const MemImg& image) {
+    ClipRectToBounds(area, {0, 0, image.width, image.height});
+    return area;
+}
+
 }  // namespace
 
 int SoftwareBackEnd::ReleaseMaskSurfaces() {
@@ -32,7 +38,7 @@ int SoftwareBackEnd::ReleaseMaskSurfaces() {
 }
 
 int SoftwareBackEnd::UpdateMaskTarget() {
-    softwareScreens.target = GetSoftwareImage(drawState.targets[0].graph);
+    ExchangeSoftwareTarget(GetSoftwareImage(drawState.targets[0].graph));
     unmasked_ = maskScreen.active ? softwareScreens.target : MemImg{};
     if (!maskScreen.active) return 0;
     if (!unmasked_.base) return -1;
@@ -42,22 +48,24 @@ int SoftwareBackEnd::UpdateMaskTarget() {
         MemImgCreateSimple(maskWork_, maskScreen.width, maskScreen.height, colorType) < 0) {
         return AddErrorLogTextUtf16(u"マスク用 MEMIMG の作成に失敗しました");
     }
-    softwareScreens.target = maskWork_;
+    ExchangeSoftwareTarget(maskWork_);
     return 0;
 }
 
-int SoftwareBackEnd::BeginMaskedDraw(const RECT& area) {
+int SoftwareBackEnd::BeginMaskedDraw(const RECT& drawn) {
+    const RECT area = WithinImage(drawn, unmasked_);
     maskCoverage_ = MaskCoverage::Everything;
     if (!maskScreen.active || IsEmptyRect(area)) return 0;
     maskCoverage_ = FindMaskCoverage(MaskAt(area.left, area.top), maskScreen.width, Width(area), Height(area));
-    if (maskCoverage_ == MaskCoverage::Nothing) std::swap(softwareScreens.target, unmasked_);
+    if (maskCoverage_ == MaskCoverage::Nothing) unmasked_ = ExchangeSoftwareTarget(std::move(unmasked_));
     if (maskCoverage_ == MaskCoverage::Some) MemImgCopy(maskWork_, unmasked_, &area, area.left, area.top);
     return 0;
 }
 
-int SoftwareBackEnd::EndMaskedDraw(const RECT& area) {
-    if (maskCoverage_ == MaskCoverage::Nothing) std::swap(softwareScreens.target, unmasked_);
+int SoftwareBackEnd::EndMaskedDraw(const RECT& drawn) {
+    if (maskCoverage_ == MaskCoverage::Nothing) unmasked_ = ExchangeSoftwareTarget(std::move(unmasked_));
     if (maskCoverage_ != MaskCoverage::Some) return 0;
+    const RECT area = WithinImage(drawn, unmasked_);
     if (unmasked_.base->format->bytesPerPixel == 2) {
         TakeOver<uint16_t>(unmasked_, maskWork_, area);
     } else {

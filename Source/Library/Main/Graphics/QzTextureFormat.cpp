@@ -100,4 +100,17 @@ const ColorFormat& GetTextureColorFormat(bool alphaChannel, bool alphaTest, int 
                                                       .colorBits = colorBits}));
 }
 
+const ColorFormat* GetStockColorFormat(int type) {
+    static const auto formats = [] {
+        std::array<ColorFormat, 5> all;
+        SetupColorFormatFromMasks(all[0], 16, 0xF800, 0x07E0, 0x001F, 0);
+        SetupColorFormatFromMasks(all[1], 16, 0xF800, 0x07C0, 0x003E, 0);
+        SetupColorFormatFromMasks(all[2], 16, 0x7C00, 0x03E0, 0x001F, 0);
+        SetupColorFormatFromMasks(all[3], 32, 0xFF, 0xFF00, 0xFF0000, 0);
+        SetupColorFormatFromMasks(all[4], 32, 0xFF0000, 0xFF00, 0xFF, 0);
+        return all;
+    }();
+    return type >= 0 && type < std::ssize(formats) ? &formats[type] : nullptr;
+}
+
 }  // namespace qz

@@ -34,7 +34,11 @@ enum class TextureFormat : int {
 
 TextureFormat ChooseTextureFormat(const GraphFormat& format);
 const ColorFormat& GetTextureColorFormat(TextureFormat format);
-// That of a plain texture.
+// The pixels that a texture of plain colours gets with these settings.
 const ColorFormat& GetTextureColorFormat(bool alphaChannel, bool alphaTest, int colorBits, bool renderTarget);
+
+// The formats without alpha that a device's screen may have: 0 to 4 are 5-6-5, 5-5-5-X, X-5-5-5, XBGR8 and XRGB8. Null
+// for any other type.
+const ColorFormat* GetStockColorFormat(int type);
 
 }  // namespace qz

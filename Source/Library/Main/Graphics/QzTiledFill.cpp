@@ -3,17 +3,21 @@
 
 #include "QzDrawPath.h"
 
+// A graph laid out like tiles over a rectangle.
 namespace qz {
 
 namespace {
 
+// The tiles along one side that can be seen. The area may lie more tiles from the origin than an int can count.
 struct TileRange {
-    int first, last;
+    double first;  // a whole number
+    int64_t count;
 };
 
-// The tiles of so many pixels, the middle one about the origin, that touch the way from `low` to `high`.
+// The tiles of `size` pixels, of which tile 0 begins at `start`, that touch the way from `low` to `high`.
 TileRange FindTiles(double low, double high, int size, double start) {
-    return {static_cast<int>(std::floor((low - start) / size)), static_cast<int>(std::ceil((high - start) / size)) - 1};
+    const double first = std::floor((low - start) / size);
+    return {first, static_cast<int64_t>(std::ceil((high - start) / size) - first)};
 }
 
 }  // namespace
@@ -26,7 +30,7 @@ int FillRectWithTiledGraph(int x1, int y1, int x2, int y2, int scrollX, int scro
     if (!(scale > 0 && record->width * scale * record->height * scale >= 1) || !std::isfinite(angle)) return 0;
 
     const RECT old = drawState.area;
-    SetDrawClipRect(x1, y1, x2, y2);
+    if (SetDrawClipRect(x1, y1, x2, y2) < 0) return -1;
     const RECT area = drawState.area;
     const auto [sine, cosine] = SinCosDouble(angle);
     const double centerX = x1 + (static_cast<double>(x2) - x1) / 2, centerY = y1 + (static_cast<double>(y2) - y1) / 2;
@@ -44,9 +48,9 @@ int FillRectWithTiledGraph(int x1, int y1, int x2, int y2, int scrollX, int scro
     const int width = record->width, height = record->height;
     const int startX = -(scrollX % width) - width / 2, startY = -(scrollY % height) - height / 2;
     const TileRange columns = FindTiles(left, right, width, startX), rows = FindTiles(top, bottom, height, startY);
-    const auto toScreen = [&](int column, int row) {
-        const double u = (startX + static_cast<double>(column) * width) * scale;
-        const double v = (startY + static_cast<double>(row) * height) * scale;
+    const auto toScreen = [&](double column, double row) {
+        const double u = (startX + column * width) * scale;
+        const double v = (startY + row * height) * scale;
         return PointF{static_cast<float>(centerX + u * cosine - v * sine),
                       static_cast<float>(centerY + u * sine + v * cosine)};
     };
@@ -55,8 +59,9 @@ int FillRectWithTiledGraph(int x1, int y1, int x2, int y2, int scrollX, int scro
         graph, transparent, [&](const GraphRecord&) { return area; },
         [&](const DrawnGraph& drawn) {
             if (angle != 0 && backEnd->DrawTurnedTiles(toScreen(0, 0), scale, angle, drawn)) return 0;
-            for (int row = rows.first; row <= rows.last; ++row) {
-                for (int column = columns.first; column <= columns.last; ++column) {
+            for (int64_t down = 0; down < rows.count; ++down) {
+                for (int64_t across = 0; across < columns.count; ++across) {
+                    const double column = columns.first + across, row = rows.first + down;
                     const PointF corner = toScreen(column, row), opposite = toScreen(column + 1, row + 1);
                     if (angle == 0) {
                         backEnd->DrawGraphStretched(RectF{corner.x, corner.y, opposite.x, opposite.y}, drawn);

@@ -4,6 +4,7 @@
 #include "QzPictureFile.h"
 #include "QzPixelAccess.h"
 
+// Writes BMP files.
 namespace qz {
 
 namespace {

@@ -90,7 +90,7 @@ struct PngEncoder {
     PngEncoder& operator=(const PngEncoder&) = delete;
 };
 
-// As above, with libpng's errors.
+// libpng's errors jump to the start of this function, so whatever has a destructor belongs to its caller.
 bool EncodePng(PngEncoder& encoder, const BaseImage& image, int compressionLevel, PictureFile& file,
                std::vector<uint8_t>& row) {
     const png_structp png = encoder.png;

@@ -6,6 +6,7 @@
 #include "QzDdsFormat.h"
 #include "QzImageReaders.h"
 
+// Reads DDS files: pixels or blocks, with their mip levels and cube faces.
 namespace qz {
 
 namespace {

@@ -4,6 +4,7 @@
 #include "QzLog.h"
 #include "QzPictureFile.h"
 
+// Writes DDS files.
 namespace qz {
 
 namespace {

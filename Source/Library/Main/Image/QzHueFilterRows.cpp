@@ -58,12 +58,13 @@ int Toned(int pure, int saturation, int lightness) {
 }  // namespace
 
 void FilterImage(BaseImage& image, const HsbFilter& filter) {
-    const float turn = std::clamp(filter.hue / 360.0f, filter.sameHue ? 0.0f : -0.5f, filter.sameHue ? 1.0f : 0.5f);
+    const float leastTurn = filter.hueChange == HueChange::Turn ? -0.5f : 0.0f;
+    const float turn = std::clamp(filter.hue / 360.0f, leastTurn, leastTurn + 1);
     const int hueMove = static_cast<int>(turn * fullTurn);
     const float moreSaturation = std::clamp(filter.saturation / 255.0f, -1.0f, 1.0f);
     const int saturationFactor = 256 + static_cast<int>(moreSaturation * (moreSaturation > 0 ? 5 * 256 : 256));
     const int brightness = static_cast<int>(std::clamp(filter.brightness / 255.0f, -1.0f, 1.0f) * 256);
-    const int keptHue = filter.sameHue ? 0 : -1;  // all bits of it, or none
+    const int keptHue = filter.hueChange == HueChange::Replace ? 0 : -1;  // all bits of it, or none
 
     ChangePixels(image, filter.premultiplied, [=](uint32_t pixel) {
         const auto [red, green, blue] = ChannelsOf(pixel);

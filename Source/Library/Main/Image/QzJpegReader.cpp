@@ -3,6 +3,7 @@
 #include "QzImageReaders.h"
 #include "QzJpegErrors.h"
 
+// Reads JPEG files, through libjpeg.
 namespace qz {
 
 namespace {

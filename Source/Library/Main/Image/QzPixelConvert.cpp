@@ -8,6 +8,7 @@
 #include "QzPixelAccess.h"
 #include "QzPixelRows.h"
 
+// Converts rectangles of pixels, by the fastest way that their formats allow.
 namespace qz {
 
 namespace {

@@ -2,7 +2,7 @@
 
 namespace qz {
 
-// Each is built for one generation of processors.
+// Each of these runs a loop that is built for one generation of processors.
 template <class Loop>
 [[gnu::target("arch=x86-64-v4"), gnu::flatten]] void RunOnV4(Loop loop) {
     loop();

@@ -3,6 +3,7 @@
 #include "QzPixelMath.h"
 #include "QzYuvFrame.h"
 
+// Turns the YUV frames of movies into colours, or into planes for a device.
 namespace qz {
 
 namespace {

@@ -5,7 +5,7 @@ namespace qz {
 
 int OpenMovie(const ImageSource&, int*, int*) { return -1; }
 
-int PlayMovie(int, int) { return -1; }
+int PlayMovie(int, MoviePlayType) { return -1; }
 int PauseMovie(int) { return -1; }
 int SeekMovie(int, int) { return -1; }
 int64_t TellMovie(int) { return -1; }

@@ -24,7 +24,7 @@ int OpenMovie(const ImageSource& source, int* width, int* height) {
     *width = *height = 8;
     return 0;
 }
-int PlayMovie(int, int) { return playback.playing = 1, 0; }
+int PlayMovie(int, MoviePlayType) { return playback.playing = 1, 0; }
 int PauseMovie(int) { return playback.playing = 0; }
 int SeekMovie(int, int milliseconds) { return playback.position = milliseconds, 0; }
 int64_t TellMovie(int) { return playback.position; }

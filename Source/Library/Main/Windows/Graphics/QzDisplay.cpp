@@ -11,6 +11,14 @@ namespace qz {
 
 namespace {
 
+constexpr int unsupportedDepthError = 0x1020003, modeChangeError = 0x1020004;
+constexpr int lowestRefreshRate = 20;  // drivers report 0 or 1 for a rate that they don't know
+
+std::vector<DisplayInfo> displays;  // empty until they were looked for
+int primaryDisplay = 0;
+int chosenDisplay = -1;  // -1: the primary one
+bool displayModeChanged = false;
+
 std::vector<win::HMONITOR> FindMonitors() {
     std::vector<win::HMONITOR> monitors;
     const auto add = [](win::HMONITOR monitor, win::HDC, RECT*, win::LPARAM list) -> win::BOOL {
@@ -24,11 +32,11 @@ std::vector<win::HMONITOR> FindMonitors() {
 void AddMonitor(win::HMONITOR monitor) {
     win::MONITORINFOEXW info;
     if (!WinGetMonitorInfo(monitor, &info)) return;
-    const int index = static_cast<int>(screenSettings.displays.size());
-    DisplayInfo& display = screenSettings.displays.emplace_back();
+    const int index = static_cast<int>(displays.size());
+    DisplayInfo& display = displays.emplace_back();
     display.monitor = monitor;
     display.isPrimary = info.dwFlags & win::MONITORINFOF_PRIMARY;
-    if (display.isPrimary) screenSettings.primaryDisplay = index;
+    if (display.isPrimary) primaryDisplay = index;
     display.desktop = info.rcMonitor;
     display.deviceName = info.szDevice;
     display.width = Width(info.rcMonitor);
@@ -93,30 +101,39 @@ int CollectDisplayInfo() {
     AddLogTextUtf16(u"ディスプレイ情報のセットアップ開始\n");
     {
         const LogIndent indent;
-        screenSettings.displays.clear();
-        screenSettings.primaryDisplay = 0;
+        displays.clear();
+        primaryDisplay = 0;
         const std::vector<win::HMONITOR> monitors = FindMonitors();
         AddLogFormatUtf16(u"モニターの数：%d  ディスプレイデバイスの数：%d", static_cast<int>(monitors.size()),
                           CountDisplayDevices());
         for (const win::HMONITOR monitor : monitors) AddMonitor(monitor);
-        for (DisplayInfo& display : screenSettings.displays) CollectModes(display);
+        for (DisplayInfo& display : displays) CollectModes(display);
     }
     AddLogTextUtf16(u"ディスプレイ情報のセットアップ完了\n");
-    return screenSettings.displays.empty() ? -1 : 0;
+    return displays.empty() ? -1 : 0;
 }
+
+void ForgetDisplays() { displays.clear(); }
 
 const DisplayInfo& GetTargetDisplay() {
     static const DisplayInfo none;
-    const auto& displays = screenSettings.displays;
     if (GetDisplayCount() < 1) return none;
-    const int chosen = screenSettings.chosenDisplay;
-    const bool isThere = chosen >= 0 && static_cast<size_t>(chosen) < displays.size();
-    return displays[static_cast<size_t>(isThere ? chosen : screenSettings.primaryDisplay)];
+    const bool isThere = chosenDisplay >= 0 && chosenDisplay < std::ssize(displays);
+    return displays[static_cast<size_t>(isThere ? chosenDisplay : primaryDisplay)];
 }
 
 int GetDisplayCount() {
-    if (screenSettings.displays.empty() && CollectDisplayInfo() != 0) return -1;
-    return static_cast<int>(screenSettings.displays.size());
+    if (displays.empty() && CollectDisplayInfo() != 0) return -1;
+    return static_cast<int>(displays.size());
+}
+
+int GetDisplayModeCount(int display) {
+    if (display < 0 || display >= GetDisplayCount()) return -1;
+    return static_cast<int>(displays[display].modes.size());
+}
+
+DisplayMode GetDisplayModeEntry(int index, int display) {
+    return index >= 0 && index < GetDisplayModeCount(display) ? displays[display].modes[index] : DisplayMode{};
 }
 
 int SelectDisplayIndex(int index) {
@@ -124,14 +141,13 @@ int SelectDisplayIndex(int index) {
     if (index < 0) {
         POINT cursor;
         WinApi().GetCursorPos(&cursor);
-        const auto& displays = screenSettings.displays;
         const auto found = std::ranges::find_if(
             displays, [&](const DisplayInfo& display) { return IsWithin(cursor, display.desktop); });
         if (found == displays.end()) return -1;
         index = static_cast<int>(found - displays.begin());
     }
     if (index >= count) return -1;
-    screenSettings.chosenDisplay = index;
+    chosenDisplay = index;
     return 0;
 }
 
@@ -140,7 +156,7 @@ int GetDisplayRefreshRate() {
     if (!context) return -1;
     const int rate = WinApi().GetDeviceCaps(context, win::VREFRESH);
     WinApi().ReleaseDC(GetMainWindowHandle(), context);
-    return rate < 20 ? -1 : rate;
+    return rate < lowestRefreshRate ? -1 : rate;
 }
 
 int SetDisplayModeForFullScreen() {
@@ -148,31 +164,33 @@ int SetDisplayModeForFullScreen() {
                       screenSettings.colorBits);
     const LogIndent indent;
     ChooseFullScreenDisplayMode();
-    const DisplayMode& chosen = screenSettings.fullScreenMode;
+    const DisplayMode& chosen = fullScreenSettings.mode;
     if (chosen.colorBits != 16 && chosen.colorBits != 32) {
         AddLogTextUtf16(u"失敗しました\n");
-        return AddLogTextUtf16WithError(0x1020003, u"QZライブラリが対応していない画面カラーモードが指定されました\n");
+        return AddLogTextUtf16WithError(unsupportedDepthError,
+                                        u"QZライブラリが対応していない画面カラーモードが指定されました\n");
     }
     AddLogTextUtf16(u"画面解像度を変更します... ");
     DisplayMode mode = {chosen.width, chosen.height, GetScreenColorBits(), screenSettings.refreshRate};
     bool changed = RequestDisplayMode(mode, true);
     if (!changed) {
-        mode.refreshRate = screenSettings.refreshRate = 0;
+        ForgetRefreshRate();
+        mode.refreshRate = 0;
         changed = RequestDisplayMode(mode, false);
     }
     if (!changed && graphicsSystem.softwareRequested) {
         mode.colorBits = 32;
         changed = RequestDisplayMode(mode, false);
     }
-    if (!changed) return AddLogTextUtf16WithError(0x1020004, u"画面モードの変更に失敗しました\n");
-    screenSettings.displayModeChanged = true;
+    if (!changed) return AddLogTextUtf16WithError(modeChangeError, u"画面モードの変更に失敗しました\n");
+    displayModeChanged = true;
     AddLogTextUtf16(u"成功しました\n");
     return 0;
 }
 
 int RestoreDesktopMode() {
-    if (screenSettings.displayModeChanged) WinChangeDisplaySettings(nullptr, 0);
-    screenSettings.displayModeChanged = false;
+    if (displayModeChanged) WinChangeDisplaySettings(nullptr, 0);
+    displayModeChanged = false;
     return 0;
 }
 

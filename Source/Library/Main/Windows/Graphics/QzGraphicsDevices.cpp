@@ -1,5 +1,6 @@
 #include "QzGraphicsBackEnd.h"
 
+// The list of back ends for graphics devices.
 namespace qz {
 
 // None yet: software draws.

@@ -1,3 +1,4 @@
+#include <utility>
 #include "QzBaseImage.h"
 #include "QzGraphicsScreen.h"
 #include "QzLog.h"
@@ -20,23 +21,6 @@ struct Places {
 
 constexpr uintptr_t refreshTimer = 0x7FFF;
 constexpr unsigned refreshPeriod = 32;
-
-int CreateSoftwareScreens() {
-    SoftwareScreens& screens = softwareScreens;
-    const int width = screenSettings.width, height = screenSettings.height;
-    if (MemImgCreateSimple(screens.back, width, height) != 0) {
-        return AddErrorLogTextUtf16(u"仮画面用の MEMIMG の作成に失敗しました\n");
-    }
-    if (MemImgCreateSimple(screens.work, width, height) != 0 ||
-        MemImgCreate(screens.workWithAlpha, width, height, {.alpha = true}) != 0) {
-        return AddErrorLogTextUtf16(u"補助用の MEMIMG の作成に失敗しました\n");
-    }
-    const ColorRGBA& color = drawState.background;
-    MemImgFill(screens.back, nullptr,
-               PackColorForFormat(*screens.back.base->format, color.red, color.green, color.blue, color.alpha));
-    screens.target = screens.back;
-    return 0;
-}
 
 win::BITMAPINFO DescribeScreen(const MemImgBase& screen) {
     win::BITMAPINFO info;
@@ -81,12 +65,12 @@ int SoftwareBackEnd::Start() {
 
 int SoftwareBackEnd::End() {
     verticalBlank.Close();
-    softwareScreens = {};
+    ReleaseSoftwareScreens();
     return RestoreDesktopMode();
 }
 
 int SoftwareBackEnd::RestoreDevice() {
-    screenSettings.fit = screenSettings.requestedFit;
+    UseRequestedFullScreenFit();
     if (verticalBlank.Open(GetMainWindowHandle()) != 0) return -1;
     return IsFittedFullScreen() ? SetDisplayModeForFullScreen() : 0;
 }

@@ -1,3 +1,4 @@
+#include <utility>
 #include "QzASyncLoad.h"
 #include "QzFunctionLock.h"
 #include "QzGraphicsBackEnd.h"

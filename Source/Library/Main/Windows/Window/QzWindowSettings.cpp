@@ -95,7 +95,7 @@ int GetMainWindowPosition(int* x, int* y) {
 
 bool NeedsInactiveWait() {
     const WindowState& state = windowState;
-    if (graphicsSystem.presenting || state.handlingActivation) return false;
+    if (presentState.presenting || state.handlingActivation) return false;
     if (state.active && !state.area.minimized) return false;
     return !windowSettings.runInBackground;
 }

@@ -115,7 +115,7 @@ RECT AddFrame(SIZE client, const FrameStyle& frame) {
 
 RECT GetFullScreenWindowArea() {
     ChooseFullScreenDisplayMode();
-    const DisplayMode& mode = screenSettings.fullScreenMode;
+    const DisplayMode& mode = fullScreenSettings.mode;
     const RECT& desktop = GetTargetDisplay().desktop;
     return {desktop.left, desktop.top, desktop.left + mode.width, desktop.top + mode.height};
 }

@@ -1,0 +1,70 @@
+#include "QzGraphPass.h"
+
+#include <algorithm>
+
+#include "QzGraph.h"
+#include "QzGraphicsClients.h"
+#include "QzRect.h"
+
+namespace qz {
+
+namespace {
+
+// One side of a rectangle, and where its beginning comes to.
+struct Extent {
+    int64_t begin, end, to;
+
+    // What lies in both pictures, when every `divisor` pixels become one. False when that is nothing.
+    bool Clip(int sourceSize, int destinationSize, int divisor) {
+        const int64_t cut = std::max<int64_t>({-begin, -to, 0});
+        begin += cut;
+        to += cut;
+        end = std::min<int64_t>(end, sourceSize);
+        const int64_t room = destinationSize - to;
+        if ((end - begin) / divisor > room) end = begin + room * divisor;
+        return begin < end && room > 0;
+    }
+};
+
+}  // namespace
+
+bool CanRunGraphPass(int source, int destination, const RECT& area) {
+    return LookupGraph(source) && (destination == backScreen || LookupGraph(destination)) && !IsEmptyRect(area);
+}
+
+std::optional<GraphPass> BeginGraphPass(const GraphPass& pass, int divisor) {
+    const GraphRecord& graph = *LookupGraph(pass.source);
+    if (graph.source->movie >= 0) UpdateMovieFrame(graph.source->movie);
+
+    const SIZE room = *FindTargetSize({.graph = pass.destination});
+    Extent across{pass.area.left, pass.area.right, pass.x}, down{pass.area.top, pass.area.bottom, pass.y};
+    if (!across.Clip(graph.width, room.cx, divisor) || !down.Clip(graph.height, room.cy, divisor)) return std::nullopt;
+    const auto pixel = [](int64_t place) { return static_cast<int>(place); };
+    const RECT area{pixel(across.begin), pixel(down.begin), pixel(across.end), pixel(down.end)};
+    return GraphPass{pass.source, pass.destination, area, pixel(across.to), pixel(down.to)};
+}
+
+bool ReadGraphRectToBaseImage(int target, const RECT& area, BaseImage& image) {
+    const RenderTarget source{.graph = target};
+    BaseImage view;
+    if (CreateBaseImageARGB8(Width(area), Height(area), image) < 0 || LockDrawTargetPixels(area, view, &source) < 0) {
+        return false;
+    }
+    const int result = CopyBaseImageTo(0, 0, view, image);
+    UnlockDrawTargetPixels();
+    return result >= 0;
+}
+
+void WriteBaseImageToTarget(const BaseImage& image, const RECT& area, int x, int y, int target) {
+    if (target != backScreen) {
+        TransferBaseImageToGraph(area, x, y, target, image);
+        return;
+    }
+    const RenderTarget destination{.graph = target};
+    BaseImage view;
+    if (LockDrawTargetPixels({x, y, x + Width(area), y + Height(area)}, view, &destination) < 0) return;
+    CopyBaseImageRect(area.left, area.top, Width(area), Height(area), 0, 0, image, view);
+    UnlockDrawTargetPixels();
+}
+
+}  // namespace qz

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <functional>
+#include <span>
+
+// How the handles of the graphics get their contents: at once, or by load jobs.
+namespace qz {
+
+using HandleLoad = std::function<int()>;  // 0, or -1 on failure
+
+bool LoadsAsynchronously();  // what a load that begins now is to do
+
+// Run `load` once for all the handles, which are pending until then. -1 when it fails at once or can't be queued. It
+// may rely on the record of a single handle; of several, any may have been deleted before it runs.
+int LoadIntoHandles(std::span<const int> handles, bool asynchronous, HandleLoad load);
+int LoadNewHandles(std::span<const int> handles, bool asynchronous, HandleLoad load);  // deletes them when it fails
+int LoadNewHandle(int handle, bool asynchronous, HandleLoad load);                     // gives the handle
+
+// For the part of a load that touches the back end, on whichever thread the load runs.
+int RunOnMainThread(const HandleLoad& work);
+
+}  // namespace qz
