@@ -55,6 +55,7 @@ void WriteGame() {
     WriteTrinkets();
     WriteHarbour();
     WriteLampRoom();
+WriteLogos();
     if (!WriteGameData(std::move(game))) throw std::runtime_error("can't write the game's data");
 }
 

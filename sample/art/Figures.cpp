@@ -139,10 +139,10 @@ const Canvas dog(R"(
    BAAAAAAB   |       AAAAAA |   BAAAAAAB
    AAAAAAAA   | ii    AAA#Aii|   AAAAAAAA
    AA#AA#AA   |iAAi   AAiiii#|   AAAAAAAA
-   AiiiiiiA   |iA     RAiiif |   BAAiiAAB
-    ii##ii    | AAAAAAARRR   |    RiAAiR
-    RiffiR    | AAAAAAAAiF   |    AAiAAA
-    ARFFRA    | AAAAAAAiii   |    AAAAAA
+   AiiiiiiA   |iA     RAiiif |   BAAAAAAB
+    ii##ii    | AAAAAAARRR   |    RRRRRR
+    RiffiR    | AAAAAAAAiF   |    AAiiAA
+    ARFFRA    | AAAAAAAiii   |    AiAiAA
     AiiiiA    | BAAiiiAAi    |    BAAAAB
 )");
 
@@ -237,18 +237,31 @@ Canvas Enlarged(const Canvas& small) {
     });
 }
 
+// People get finer eyes than their sheets have room for, and a smile unless a beard hides it.
+Canvas PaintFace(const Cast& who) {
+    static const Canvas eye(R"(
+###
+#i#
+###
+#p#
+ p
+)");
+    static const Canvas smile(R"(
+r  r
+ rr
+)");
+    Canvas face = Enlarged(who.views.Cut(0, 0, viewWidth, 15));
+    if (who.fourLegs) return face.Framed();
+    for (const int x : {7, 18}) face.Stamp(x, 15, eye);
+    if (face.At(13, 21) == skin) face.Stamp(12, 21, smile);
+    return face.Framed();
+}
+
 Canvas PaintFaces() {
     constexpr int side = 32;
     Canvas faces(figureCount * side, side);
     for (int i = 0; const Cast& who : cast) {
-        Canvas face = Enlarged(who.views.Cut(0, 0, viewWidth, 15)).Framed();
-        for (int y = 1; y < face.Height(); ++y) {
-            for (int x = 1; x < face.Width(); ++x) {
-                const bool topOfEye = face.At(x, y) == outline && face.At(x - 1, y) == skin &&
-                                      face.At(x, y - 1) == skin && face.At(x + 1, y + 2) == outline;
-                if (topOfEye) face.Put(x, y + 1, white);
-            }
-        }
+        const Canvas face = PaintFace(who);
         faces.Stamp(i++ * side + 1, side - face.Height() + 1, face);
     }
     return faces;
@@ -257,6 +270,8 @@ Canvas PaintFaces() {
 }  // namespace
 
 const char* SheetOf(Figure figure) { return cast[static_cast<int>(figure)].sheet; }
+
+Canvas PaintFromBehind(Figure figure) { return PaintPose(cast[static_cast<int>(figure)], Back, standing); }
 
 void WriteFigures() {
     for (const Cast& who : cast) {

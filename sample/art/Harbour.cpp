@@ -4,8 +4,10 @@
 #include <cmath>
 
 #include "Bitmap.h"
+#include "Figures.h"
 #include "QuayPainting.h"
 #include "Seascape.h"
+#include "SkyPainting.h"
 #include "VillagePainting.h"
 
 namespace {
@@ -71,7 +73,8 @@ std::vector<Spot> Lanterns() {
     return spots;
 }
 
-Canvas PaintNearShore() {
+// In the evening Mina and her dog look out for the boat.
+Canvas PaintNearShore(Daytime time) {
     constexpr std::string_view ground[] = {"eEeeEEeEeeEEeEeeEEeE", "vVVvVvvVvVVvvVvVVvvV", "ggwggrggwggrgggwgrgg"};
     const Canvas tiles = PaintTiles();
     Canvas shore(stageWidth, stageHeight);
@@ -86,6 +89,10 @@ Canvas PaintNearShore() {
     for (const auto [x, y] : Lanterns()) shore.Stamp(x - 3, y - 4, PaintLantern());
     for (const int x : lamps) shore.Stamp(x - 6, lampTop, PaintLamp());
     shore.Stamp(76, 190, PaintBarrel());
+    if (time == Daytime::Evening) {
+        shore.Stamp(226, 184, PaintFromBehind(Figure::Mina));
+        shore.Stamp(240, 184, PaintFromBehind(Figure::Dog));
+    }
     for (const auto [x, y] : {Spot{-14, 222}, {14, 228}, {302, 220}, {276, 227}}) shore.Stamp(x, y, PaintBush());
     const Canvas branch = PaintBranch();
     shore.Stamp(stageWidth - branch.Width() + 24, -6, branch);
@@ -101,7 +108,7 @@ void LightQuay(Bitmap& picture, double strength) {
 }
 
 void WriteHarbourAt(Daytime time, const Land& land) {
-    const Bitmap farShore = PaintFarShore(land, time), nearShore(PaintNearShore(), time);
+    const Bitmap farShore = PaintFarShore(land, time), nearShore(PaintNearShore(time), time);
     const Bitmap jetties = Bitmap(land.painting, time).Cut(0, horizon, stageWidth, waterHeight);
     Bitmap water(stageWidth, waterFrames * waterHeight);
     for (int frame = 0; frame < waterFrames; ++frame) {
@@ -115,7 +122,7 @@ void WriteHarbourAt(Daytime time, const Land& land) {
     }
     WriteImage(HarbourPicture("Water", time), water);
     WriteImage(HarbourPicture("Sails", time), {PaintSails(), time});
-    WriteImage(HarbourPicture("Boat", time), {boat, time});
+    WriteImage(HarbourPicture("Boat", time), {boat, time == Daytime::Night ? Daytime::Evening : time});  // in its own lamp's light
 }
 
 // To both sides of the lamp, and brightest near it.
@@ -155,4 +162,5 @@ void WriteHarbour() {
     for (const Daytime time : {Daytime::Evening, Daytime::Night, Daytime::Morning}) WriteHarbourAt(time, land);
     WriteImage("Pictures/Beams.png", PaintBeams());
     WriteImage("Pictures/OpenSea.png", PaintPanorama());
+WriteImage("Pictures/Moon.png", {PaintMoon(), Daytime::Morning});
 }

@@ -39,9 +39,9 @@ Prop PaintBackWall(int width) {
     });
     wall.Board(0, 0, length, 5, {iron, darkWood, wood});
     wall.Board(0, 34, length, 3, timber);
-    PaintSeaView(wall, 21);
-    PaintSeaView(wall, length - 43);
-    PaintLifebuoy(wall, length - 62, 20);
+    PaintSeaView(wall, 9);
+    PaintSeaView(wall, length - 37);
+    PaintLifebuoy(wall, length - 60, 19);
     return {.painting = wall, .width = width, .depth = 3};
 }
 
@@ -82,7 +82,7 @@ Prop PaintBed() {
                   return y < 2 ? white : (x / 4 + (y + 2) / 4) % 2 ? teal : darkTeal;
               }));
     bed.Board(0, 30, 22, 5, timber);
-    return {.painting = bed.Framed(), .depth = 2, .shadow = 13};
+    return {.painting = bed.Framed(), .width = 2, .depth = 2, .shadow = 13};
 }
 
 Prop PaintShelf() {

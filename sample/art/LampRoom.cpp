@@ -11,26 +11,25 @@ using namespace ink;
 constexpr int middle = stageWidth / 2, sill = 132, lensY = 82, nestY = 122;
 constexpr Tones brass{darkWood, ginger, gold};
 
+// The low wall under the windows and the floor, by the distance from the wall's top.
+Ink BelowTheWindows(int x, int down) {
+    constexpr int coping = 4, wall = 32;
+    if (down < coping) return down == 0 ? lightStone : stone;
+    if (down >= wall) return down % 8 == 0 ? iron : darkWood;
+    return down % 9 == coping || (x + (down + coping) / 9 * 11) % 22 == 0 ? iron : darkStone;
+}
+
 void PaintRoom(Canvas& room) {
     for (const int x : {22, 106, 210, 294}) {
-        room.FillBox(x, 0, 5, sill, outline);
-        room.FillBox(x + 1, 0, 1, sill, darkSlate);
+        room.FillBox(x, 0, 5, stageHeight, outline);
+        room.FillBox(x + 1, 0, 1, stageHeight, darkSlate);
     }
     room.FillBox(0, 60, stageWidth, 2, outline);
     for (int x = 0; x < stageWidth; ++x) {
         const int bend = (x - middle) * (x - middle) / 1800;
         room.FillBox(x, 0, 1, 16 - bend, outline);
         room.Put(x, 14 - bend, darkSlate);
-        for (int y = sill + bend; y < stageHeight; ++y) {
-            const int down = y - sill - bend;
-            const bool joint = down % 9 == 4 || (x + (down + 4) / 9 * 11) % 22 == 0;
-            const bool gap = down % 8 == 0;
-            room.Put(x, y,
-                     down < 4    ? (down ? stone : lightStone)
-                     : down < 32 ? (joint ? iron : darkStone)
-                     : gap       ? iron
-                                 : darkWood);
-        }
+        for (int y = sill + bend; y < stageHeight; ++y) room.Put(x, y, BelowTheWindows(x, y - sill - bend));
     }
 }
 
@@ -38,11 +37,9 @@ void PaintRoom(Canvas& room) {
 void PaintRing(Canvas& room, int top, int half, int height) {
     for (int u = -half; u <= half; ++u) {
         const double aside = 1.0 * u / half;
-        const int sag = static_cast<int>(3 * std::sqrt(1 - aside * aside));
-        const Ink color = aside > 0.6                    ? brass.dark
-                          : aside > 0.3 || aside < -0.85 ? wood
-                          : std::abs(aside + 0.5) < 0.12 ? brass.light
-                                                         : brass.middle;
+        const int sag = static_cast<int>(3.5 * std::sqrt(1 - aside * aside));
+        constexpr std::string_view across = "BAFFAAAAABBbb";
+        const Ink color = across[(u + half) * across.size() / (2 * half + 1)];
         room.FillBox(middle + u, top - 1, 1, height + sag + 2, outline);
         room.FillBox(middle + u, top, 1, height + sag, color);
     }
@@ -64,7 +61,7 @@ void PaintLens(Canvas& room, bool burning) {
     room.FillEllipse(middle, lensY + 8, 43, 39, brass.middle);
     room.FillEllipse(middle - 1, lensY + 7, 41, 37, brass.light);
     room.FillEllipse(middle, lensY + 8, 40, 36, brass.dark);
-    room.FillEllipse(middle, lensY + 8, 39, 35, burning ? gold : navy);
+    room.FillEllipse(middle, lensY + 8, 39, 35, burning ? lightRed : navy);
 }
 
 void PaintLamp(Canvas& room, bool burning) {
@@ -123,10 +120,11 @@ Canvas PaintNest() {
 }
 
 void PaintFlame(Canvas& room) {
-    room.FillEllipse(middle, lensY + 8, 30, 27, lamp);
+    room.FillEllipse(middle, lensY + 8, 32, 29, ginger);
+room.FillEllipse(middle, lensY + 10, 22, 22, gold);
     for (int y = 0; y < 46; ++y) {
         const int half = static_cast<int>(13 * std::sin(std::pow(y / 46.0, 1.7) * 2.8));
-        room.FillBox(middle - half, lensY - 16 + y, 2 * half + 1, 1, ginger);
+        room.FillBox(middle - half, lensY - 16 + y, 2 * half + 1, 1, lightRed);
         room.FillBox(middle - half + 2, lensY - 16 + y, 2 * half - 3, 1, white);
     }
     PaintRing(room, lensY + 30, 12, 10);
@@ -139,9 +137,10 @@ Bitmap PaintLampRoom(bool burning) {
     if (burning) PaintFlame(lamp);
     Bitmap picture = PaintOpenSea();
     picture.Draw(0, 0, {room, Daytime::Evening});
+    picture.Shine({middle, lensY + 16}, 230, 160, 0xFFB060, burning ? 1 : 0.1);
     picture.Draw(0, 0, {lamp, burning ? Daytime::Day : Daytime::Evening});
     if (!burning) picture.Draw(0, 0, PaintNest());
-    picture.Shine({middle, lensY + 16}, burning ? 220 : 110, burning ? 150 : 90, 0xFFB060, burning ? 0.7 : 0.2);
+    picture.Shine({middle, lensY + 16}, 110, 90, 0xFFB060, 0.2);
     return picture;
 }
 

@@ -11,15 +11,15 @@ namespace {
 // Heaps of leaves, the upper over the lower, lit from the top left.
 void PaintCrown(Canvas& canvas, Spot middle, int radiusX, int radiusY, const Tones& tones, int seed) {
     canvas.FillEllipse(middle.x, middle.y, radiusX - 1, radiusY - 1, tones.dark);
-    for (int v = radiusY - 4, row = 0; v > 2 - radiusY; v -= 4, ++row) {
+    for (int v = radiusY - 4, row = 0; v > 2 - radiusY; v -= 5, ++row) {
         const int half = static_cast<int>((radiusX - 4) * std::sqrt(1 - std::pow(v / (radiusY - 2.0), 2)));
         const int heaps = half / 3 + 1;
         for (int i = heaps; i >= 0; --i) {
             const int u = -half + 2 * half * i / heaps, x = middle.x + u,
                       y = middle.y + v + Grain(i, row, seed) % 3 - 1;
-            const int sun = -u / 2 - v + Grain(row, i, seed) % 4;
-            canvas.FillEllipse(x, y, 4, 3, sun > 5 ? tones.middle : tones.dark);
-            if (sun > -9) canvas.FillEllipse(x - (sun < -3), y - 1, sun < -3 ? 2 : 3, 2, tones.middle);
+            const int sun = -u / 2 - v + Grain(row, i, seed) % 8 + (tones.dark == darkLeaf ? -2 : 2);
+            canvas.FillEllipse(x, y, 4, 4, sun > 6 ? tones.middle : tones.dark);
+            if (sun > -9) canvas.FillEllipse(x - (sun < -3), y - 1, sun < -3 ? 2 : 3, sun < -3 ? 2 : 3, tones.middle);
             if (sun > 0) canvas.FillEllipse(x - 1, y - 2, sun > 4 ? 3 : 2, sun > 4 ? 2 : 1, tones.light);
         }
     }

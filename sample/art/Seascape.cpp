@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "Harbour.h"
 #include "SkyPainting.h"
 
 namespace {
@@ -28,8 +29,8 @@ void PaintMoonAt(Bitmap& sky, Spot middle) {
 void PaintSun(Bitmap& sky, int y) {
     Canvas disc(27, 27);
     disc.FillEllipse(13, 13, 13, 13, ink::lamp);
-    sky.Shine({sunX, y}, 80, 80, 0xFF9050, 0.6);
     sky.Draw(sunX - 13, y - 13, {disc, Daytime::Night});
+    sky.Shine({sunX, y}, 80, 80, 0xFF8060, 0.4);
 }
 
 // Short strokes of light under the sun or the moon.
@@ -48,7 +49,7 @@ void PaintGlitter(Bitmap& picture, int middle, uint32_t color, double phase) {
 
 void PaintMirror(Bitmap& picture, double phase) {
     for (int distance = 0; horizon + distance < picture.Height(); ++distance) {
-        const double turn = 2 * std::numbers::pi * phase, light = std::max(228 - distance, 150) / 255.0;
+        const double turn = 2 * std::numbers::pi * phase, light = std::max(230 - distance, 150) / 255.0;
         const double wave = std::sin(turn - distance * 0.88) + 0.6 * std::sin(turn + distance * 0.38);
         const int push = static_cast<int>(std::lround(wave * (0.4 + distance * 0.045)));
         for (int x = 0; x < stageWidth; ++x) {
@@ -82,15 +83,15 @@ void PaintSea(Bitmap& picture, Daytime time, double phase) {
 }
 
 Bitmap PaintOpenSea() {
-    constexpr int raised = 56, moonX = 78;  // the horizon lies so much higher than the harbour's
+    constexpr int raised = 56;  // the horizon lies so much higher than the harbour's
     Bitmap view(stageWidth, stageHeight + raised, opaqueBlack);
     view.Draw(0, 0, {PaintAir(), Daytime::Night});
     PaintMirror(view, 0);
     PaintStars(view);
-    PaintMoonAt(view, {moonX, 92});
+    PaintMoonAt(view, {moonOverSea.x, moonOverSea.y + raised});
     view.Draw(84, 88, {PaintCloud(84, 40), Daytime::Night});
     view.Draw(250, 70, {PaintCloud(58, 84), Daytime::Night});
-    PaintGlitter(view, moonX, moonlight, 0);
+    PaintGlitter(view, moonOverSea.x, moonlight, 0);
     for (int i = 0; i < 260; ++i) {
         const int x = Grain(i, 0, 3) * stageWidth / 256, distance = 2 + Grain(i, 1, 3) * 150 / 256;
         for (int u = 0; u < 3 + distance / 16; ++u) view.Lighten(x + u, horizon + distance, moonlight, 0.13);

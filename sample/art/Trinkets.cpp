@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "Bitmap.h"
-#include "QuayPainting.h"
+
 
 namespace {
 
@@ -62,31 +62,61 @@ FFFFFFF
 }
 
 const Canvas shutChest(R"(
-  BFBBBBBBFB
- ByFyyyyyyFyB
- BBFBBBBBBFBB
- bbAbbbbbbAbb
- kkkkkFFkkkkk
- BBFBBFABBFBB
- BBFBBkkBBFBB
- BBABBBBBBABB
- bbAbbbbbbAbb
+ RFRRRRRRRRFR
+RQFQQQQQQQQFQR
+RRFRRRRRRRRFRR
+RRFRRRRRRRRFRR
+rrArrrrrrrrArr
+kkkkkkFFkkkkkk
+RRFRRRFARRRFRR
+RRFRRRkkRRRFRR
+RRARRRRRRRRARR
+rrArrrrrrrrArr
 
 )");
 
 const Canvas openChest(R"(
-  BFBBBBBBFB
- BbbbbbbbbbbB
- BbrrrrrrrrbB
- BbrrrrrrrrbB
- yyyyyyyyyyyy
- y##########y
- y#kkkkkkkk#y
- yyFyyFFyyFyy
- BBFBBFABBFBB
- BBABBBBBBABB
- bbAbbbbbbAbb
+ RFRRRRRRRRFR
+RQFQQQQQQQQFQR
+RrrrrrrrrrrrrR
+RrbbbbbbbbbbrR
+RrbbbbbbbbbbrR
+FFFFFFFFFFFFFF
+F############F
+F#kkkkkkkkkk#F
+FFFFFFFFFFFFFF
+RRFRRRFARRRFRR
+RRARRRRRRRRARR
+rrArrrrrrrrArr
 
+)");
+
+const Canvas skyLantern(R"(
+  JJJJ
+ JJooJJ
+JJooooJJ
+JooooooJ
+JoojjooJ
+ JojjoJ
+ JojjoJ
+  Jjjo
+)");
+
+// Three pictures each, side by side.
+const Canvas gull(R"(
+ p         p |             |
+ Si       iS |             |
+  ii     ii  |  Siii iiiS  |    ii ii
+   iii iii   |pS   iii   Sp|  iiiiiiiii
+     iii     |      A      | Si   A   iS
+      A      |             | p         p
+)");
+
+const Canvas butterfly(R"(
+ii ii|     |
+iFkFi|iikii| iki
+ iki |FFkFF| FkF
+ i i | i i |
 )");
 
 // A sheet that shows the same three pictures in all four directions.
@@ -94,6 +124,12 @@ Canvas Flickering(int width, int height, auto paint) {
     Canvas sheet(3 * width, 4 * height);
     for (int cell = 0; cell < 12; ++cell) sheet.Stamp(cell % 3 * width, cell / 3 * height, paint(cell % 3));
     return sheet;
+}
+
+// High enough over its tile to seem in the air.
+Canvas Flying(const Canvas& pictures, int width) {
+    constexpr int height = 20;
+    return Flickering(width, height, [&](int frame) { return pictures.Cut(frame * (width + 1), 0, width, height); });
 }
 
 Canvas PaintFire(int frame) {
@@ -179,11 +215,13 @@ void WriteTrinkets() {
     WriteImage("Window/Frame.png", Unfolded(windowCorner));
     WriteImage("Window/Cursor.png", Unfolded(cursorCorner));
     WriteImage("Window/Wait.png", PaintWaitCursor());
-    WriteImage("Things/ShutChest$.png", shutChest.Cut(1, 0, 12, 10).Framed());
-    WriteImage("Things/OpenChest$.png", openChest.Cut(1, 0, 12, 12).Framed());
+    WriteImage("Things/ShutChest$.png", shutChest.Framed());
+    WriteImage("Things/OpenChest$.png", openChest.Framed());
     WriteImage("Things/Fire.png", Flickering(17, 16, PaintFire));
     WriteImage("Things/Book.png", Flickering(16, 26, PaintBook));
-    WriteImage("Pictures/Lantern.png", PaintLantern());
+    WriteImage("Things/Gull.png", Flying(gull, 13));
+WriteImage("Things/Butterfly.png", Flying(butterfly, 5));
+WriteImage("Pictures/Lantern.png", {skyLantern, Daytime::Night});
     WriteImage("Pictures/Petal.png", Canvas("\nIq\nIIq\n I\n"));
     WriteImage("Pictures/Glow.png", PaintGlow());
     WriteImage("Pictures/Fog.png", PaintFog());

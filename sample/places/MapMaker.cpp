@@ -33,9 +33,26 @@ void ForEachCell(const Canvas& plan, auto visit) {
 Canvas GroundOf(const Canvas& plan, const MapMaker::Legend& legend) {
     Canvas ground = plan;
     ForEachCell(plan, [&](int x, int y, char mark) {
-        if (legend.contains(mark)) ground.Put(x, y, x == 0 ? '.' : ground.At(x - 1, y));
+        if (!legend.contains(mark)) return;
+        const char left = ground.At(x - 1, y), right = plan.At(x + 1, y);
+        ground.Put(x, y, left == ink::none || right == '.' ? right : left);
     });
     return ground;
+}
+
+// Where there is nothing: the tops of the walls, if it is beside a room.
+Canvas PaintRim(const Canvas& ground, int x, int y) {
+    constexpr std::string_view indoors = "_%", outwards = "#yBBb#";
+    return Painted(tileSide, tileSide, [&](int u, int v) {
+        for (int out = 1; const Ink color : outwards) {
+            for (int side = 0; side < 9; ++side) {
+                const int atX = x * tileSide + u + (side % 3 - 1) * out, atY = y * tileSide + v + (side / 3 - 1) * out;
+                if (indoors.find(ground.At(atX / tileSide, atY / tileSide)) != indoors.npos) return color;
+            }
+            ++out;
+        }
+        return ink::none;
+    });
 }
 
 // All that is on the ground, painted as large as the map: what characters walk in front of, and what behind.
@@ -116,7 +133,7 @@ void MapMaker::LayGround(MapData& map, const Canvas& ground) {
     }
     ForEachCell(ground, [&](int x, int y, char mark) {
         if (mark == '_') map.Tile(groundLayer, x, y) = ChipFor(PaintFloor(Grain(x, y, 2) % 4), 0);
-        if (mark == ' ') map.Tile(groundLayer, x, y) = ChipFor(Canvas(tileSide, tileSide), TileFlag::Impassable);
+        if (mark == ' ') map.Tile(groundLayer, x, y) = ChipFor(PaintRim(ground, x, y), TileFlag::Impassable);
     });
 }
 

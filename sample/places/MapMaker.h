@@ -19,7 +19,7 @@ struct Scenery {
 //
 //     .  grass     ,  flowers     "  reeds     :  path     #  cobbles     ~  sea     =  pier     _  floor     %  rug
 //
-// A blank is nothing. Any other character is the bottom left tile of a prop, which stands on the ground to its left.
+// A blank is nothing. Any other character is the bottom left tile of a prop, which stands on the ground beside it.
 class MapMaker {
 public:
     using Legend = std::map<char, Prop>;

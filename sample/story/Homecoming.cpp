@@ -5,12 +5,12 @@
 
 namespace {
 
-constexpr int add = 1;  // a blend
+
 
 Script Beams() {
     const Look look{.x = beacon.x * artScale + 1,
                     .y = beacon.y * artScale,
-                    .blend = add,
+                    .blend = additive,
                     .zoomX = 15,
                     .zoomY = 100,
                     .anchor = PictureAnchor::Center};
@@ -23,27 +23,26 @@ Script Beams() {
     };
 }
 
-// They rise from the village, and the wind takes them out over the bay. Each has its light.
+// Lantern number `i` comes up over the roofs, and the wind takes it out over the bay.
+Script Flight(int i, int number, const std::string& file, Look look) {
+    constexpr int rising = 40, drifting = 560;
+    const auto moveTo = [&](int x, int y, int frames, int delay) {
+        return MovePictures(number, {x, y, frames, delay, look.opacity, 1, look.blend, look.zoomX});
+    };
+    const int x = 10 + Grain(i, 0, 70), start = 1 + i * 9;
+    return {
+        ShowImage(number, file, {.x = x, .y = 250, .opacity = 0, .anchor = PictureAnchor::Center}),
+        moveTo(x, 230, rising, start),
+        moveTo(24 + i * 131 % 560, 18 + Grain(i, 2, 70) * 3 / 4, drifting, start + rising),
+    };
+}
+
 Script RisingLanterns() {
     Script lanterns;
-    for (int i = 0; picture::firstDrifting + 2 * i < picture::lastDrifting; ++i) {
-        const int number = picture::firstDrifting + 2 * i, size = 50 + Grain(i, 3, 70) / 4, delay = 1 + i * 9;
-        const auto fly = [&](int picture, const std::string& file, int blend, int zoom) {
-            Look look{.x = 10 + Grain(i, 0, 70),
-                      .y = 250,
-                      .opacity = 0,
-                      .blend = blend,
-                      .zoomX = zoom,
-                      .anchor = PictureAnchor::Center};
-            Script flight = ShowImage(picture, file, look);
-            look.y -= 20, look.opacity = 255, look.frames = 40, look.delay = delay;
-            flight += MovePictures(picture, look);
-            look.x = 30 + Grain(i, 1, 70) * 9 / 4, look.y = 16 + Grain(i, 2, 70) * 5 / 8, look.frames = 560,
-            look.delay += 40;
-            return flight += MovePictures(picture, look);
-        };
-        lanterns +=
-            {fly(number, "Pictures/Lantern.png", 0, size), fly(number + 1, "Pictures/Glow.png", add, size * 2 / 3)};
+    for (int i = 0, number = picture::firstDrifting; number < picture::lastDrifting; ++i, number += 2) {
+        const int size = i % 3 ? 100 : 50;
+        lanterns += Flight(i, number, "Pictures/Glow.png", {.opacity = 170, .blend = additive, .zoomX = size * 2 / 3});
+        lanterns += Flight(i, number + 1, "Pictures/Lantern.png", {.zoomX = size});
     }
     return lanterns;
 }
@@ -77,7 +76,7 @@ Script CallTheVillage() {
             "寝かせておこう。小さな灯でも、\nたくさん集まれば遠くまでとどく。\nミナ、鐘を鳴らして！"),
         Play(Cue::Bell),
         CrossFade(90, ShowHarbour(Daytime::Night)),
-        Tell("Door after door opened. Pip brought out his lanterns,\nand you gave a drop of oil to every one.",
+        Tell("Door after door opened. Pip fetched his lanterns,\nand you gave a drop of oil to every one.",
              "家々の戸が開いた。ピップが空ランタンを運び出し、\nそのひとつひとつに、油を一滴ずつ分けた。"),
         Play(Cue::Flame),
         Flash(255, 200, 130, 50),
@@ -99,8 +98,7 @@ Script TheBoatComesIn() {
         Tell("The boat came in with the first grey of the morning,\nand everybody had breakfast on the quay.",
              "空が白むころ、船は港に入った。\nみんなで波止場に出て、朝ごはんを食べた。"),
         If(hasBun, Is::Equal, 1,
-           Tell("You found the cherry bun in your pocket, a little flat,\nand shared it with Mina. It was the best one "
-                "ever.",
+           Tell("The cherry bun in your pocket had gone a little flat.\nYou shared it with Mina. It was the best one ever.",
                 "ポケットから、少しつぶれたさくらパンが出てきた。\nミナと半分こした。今まででいちばんおいしかった。")),
     };
 }

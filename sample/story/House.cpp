@@ -12,7 +12,7 @@ void AddKeeper(MapData& map) {
     const Script welcome = {
         Say(Mina, "Grandpa, look! I found a lamplighter!", "おじいちゃん、見て！　灯ともしさんだよ！"),
         Say(Keeper,
-            "Bless my beard. Forty years I've climbed\nthose ninety-nine steps, and three days ago\nmy knees gave "
+            "Bless my beard. Forty years I've climbed\nthose ninety-nine steps, and on Monday\nmy knees gave "
             "notice.",
             "こりゃありがたい。九十九段の階段を\n四十年のぼってきたが、三日前に\nひざが辞表を出しおってな。"),
         Say(Keeper, "You'll need oil and the key, {name}.\nBoth are in the {chest} there, by the bed.",
@@ -47,12 +47,12 @@ void AddChest(MapData& map) {
             "うちの犬だよ。きっと広場の東の\n{さくらの木}の下にいる。"),
         Set(chapter, FindTheDog),
     };
-    AddEvent(map, "Chest", 14, 5,
+    AddEvent(map, "Chest", 13, 4,
              {Thing({}, "Things/ShutChest$.png",
                     Say(Mina, "That's Grandpa's. Let's ask him first.", "おじいちゃんのだよ。先に話をしよう。")),
               Thing({From(OpenTheChest)}, "Things/ShutChest$.png", opening),
               Thing({{chestIsOpen, Is::Equal, 1}}, "Things/OpenChest$.png",
-                    Tell("\nEmpty, but for the paw print.", "\n足あとのほかは、からっぽだ。"))});
+                    Tell("Empty, but for the paw print.", "足あとのほかは、からっぽだ。"))});
 }
 
 }  // namespace
@@ -62,9 +62,9 @@ void PeopleHouse(MapData& map) {
     AddChest(map);
     AddEvent(map, "Fire", 10, 4,
              {Thing({}, "Things/Fire.png",
-                    Tell("\nA well-kept fire. You nod to a colleague's work.",
-                         "\nよく手入れされた火だ。同業者として感心する。"))});
-    for (const int x : {13, 14}) {
+                    Tell("A well-kept fire. You nod to a colleague's work.",
+                         "よく手入れされた火だ。同業者として感心する。"))});
+    for (const int x : {6, 7}) {
         AddEvent(
             map, "Shelf", x, 4,
             {Thing(

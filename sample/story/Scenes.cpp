@@ -4,13 +4,14 @@
 namespace {
 
 Script AskForName() {
-    constexpr int longestName = 18;  // bytes
+    constexpr int longestName = 15;  // bytes
     return {
-        Frame(picture::nameFrame, 340, 104, {.x = 150, .y = 100}),
+        Frame(picture::nameFrame, 380, 112, {.x = 130, .y = 96}),
         Write(picture::namePrompt,
               {"\\f[17]\\c[2]Type your name, then press {Enter}", "\\f[17]\\c[2]なまえを入力して {Enter}"},
               {.x = 320, .y = 120, .anchor = PictureAnchor::TopCenter}),
-        Set(setting::inputX, 230),
+        ShowShape(picture::nameLine, "<SQUARE>", 300, 2, {.x = 170, .y = 184, .red = 85, .green = 70, .blue = 48}),
+Set(setting::inputX, 178),
         Set(setting::inputY, 158),
         line::TextInput{.target = heroName, .length = longestName},
         line::StringOperation{heroName, 2, "\\\\", ""},  // so that a name is never taken for a control code
@@ -24,7 +25,7 @@ Script AskForName() {
 
 Script Arrival() {
     return {
-        ErasePictures({picture::caption, picture::keys}, 30),
+        ErasePictures({picture::logo, picture::keys}, 30),
         Wait(30),
         Tell("Lamplighters walk from town to town, and see to it\nthat nobody has to come home in the dark.",
              "灯ともしは、町から町へと旅をする。\nだれも暗い夜道を帰らなくてすむように。"),
@@ -39,8 +40,7 @@ Script Arrival() {
             "ランタンに、フード！\nほんものの{灯ともし}さんだ！\nわたしはミナ。あなたのなまえは？"),
         AskForName(),
         Say(Mina,
-            "{name}, you're just in time. Our lighthouse\nhas been dark for three nights, and {Papa's}\n{boat} comes "
-            "home this evening.",
+            "Just in time, {name}! Our lighthouse\nhas been dark for three nights, and\n{Papa's boat} comes home this evening.",
             "{name}、ちょうどよかった！\n灯台の火が、もう三晩も消えたままなの。\n今夜は{お父さんの船}"
             "が帰ってくるのに。"),
         Say(Traveller, "Then we'd better light it.\nWho looks after it?",
@@ -75,7 +75,7 @@ Script Farewell() {
         Say(Traveller, "I will. Leave a light on for me.", "もちろん。灯りをつけて待っていて。"),
         Play(Music::Harbour, 90),
         CrossFade(90, {ShowHarbour(Daytime::Evening),
-                       ShowCaption({"The End", "おしまい"}, {"Thank you for playing", "あそんでくれて ありがとう"})}),
+                       ShowLogo({"The End. Thank you for playing!", "おしまい　あそんでくれて ありがとう"})}),
         Wait(60),
         If(guide, Is::Equal, GreatLamp,
            Tell("The great lamp never went out again.\nBut what if you had let the kittens sleep?",
@@ -83,7 +83,7 @@ Script Farewell() {
            Tell("Every spring since, the village has sent up lanterns.\nBut what if you had lit the great lamp?",
                 "それから村では、春ごとにランタンを飛ばしている。\nでも、もし大きな灯をともしていたなら……？")),
         Stop(SoundType::Bgm, 60),
-        ShowShape(picture::lastOfScene, "<SQUARE>", 640, 480, {.frames = 60, .red = 0, .green = 0, .blue = 0}),
+        Curtain(60),
         Wait(62),
         line::ReturnToTitle{},
     };

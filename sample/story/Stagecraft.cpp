@@ -6,7 +6,7 @@ namespace {
 
 constexpr int windowTop = 344, windowHeight = 128;
 constexpr int diamonds = 0, seaFog = 0;  // rows of the transitions, and of the fogs
-constexpr int add = 1;                   // a blend
+
 
 // The program draws only a message's text. This puts a frame and a face behind it.
 Script MessageWindow() {
@@ -19,7 +19,7 @@ Script MessageWindow() {
         Set(shown, wanted),
         ErasePictures(portrait),
         If(shown, Is::Equal, 0, {ErasePictures(picture::messageFrame), EndEvent()}),
-        Frame(picture::messageFrame, 624, windowHeight, {.x = 8, .y = windowTop, .opacity = 245}),
+        Frame(picture::messageFrame, 624, windowHeight, {.x = 8, .y = windowTop}),
         If(setting::face, Is::Equal, 0, EndEvent()),
         ShowShape(picture::faceBackdrop, "<GRADY-346-767>", 96, 96, {.x = 24, .y = windowTop + 16}),
         ShowImage(picture::face, "Window/Faces.png",
@@ -34,7 +34,7 @@ Script GoalLine() {
         const std::string start = "\\f[16]" + IconCode(icon) + " \\my[-3]";
         return If(
             shown, Is::Equal, when,
-            Write(picture::goal, {start + english, start + japanese}, {.x = 24, .y = 18, .frames = 15, .delay = 20}));
+            Write(picture::goal, {start + english, start + japanese}, {.x = 24, .y = 18, .frames = 15}));
     };
     return {
         If(setting::eventRuns, Is::Equal, 0, Set(wanted, chapter), Set(wanted, 0)),
@@ -59,7 +59,7 @@ Script GoalLine() {
 Script Lights(const std::vector<Spot>& lights) {
     Script script;
     for (int number = picture::firstLight; const auto [x, y] : lights) {
-        const Look look{.x = x, .y = y, .blend = add, .zoomX = 130, .anchor = PictureAnchor::Center, .mapLinked = true};
+        const Look look{.x = x, .y = y, .blend = additive, .zoomX = 130, .anchor = PictureAnchor::Center, .mapLinked = true};
         script += {ShowImage(number, "Pictures/Glow.png", look), MovePictures(number, look)};
         ++number;
     }
@@ -79,8 +79,21 @@ Script Light(const std::vector<Scenery>& places) {
         If(map, Is::Equal, HouseMap, {Tone(-10, -36, -56, 0), EndEvent()}),
         Tone(nightRed, nightGreen, nightBlue, 0),
         Set(setting::fog, seaFog),
-        Set(setting::fogOpacity, 110),
+        Set(setting::fogOpacity, 75),
         lamps,
+ShowImage(picture::ownLight, "Pictures/Glow.png", {.opacity = 0, .anchor = PictureAnchor::Center}),
+If(map, Is::Equal, CapeMap, ShowImage(picture::moon, "Pictures/Moon.png", {.x = moonOverSea.x * artScale + 1, .y = moonOverSea.y * artScale + 1, .opacity = 220, .anchor = PictureAnchor::Center})),
+};
+}
+
+// The light of the player's lantern goes where he goes.
+Script OwnLight() {
+    constexpr int32_t x = CSelf(0), y = CSelf(1);
+    return {
+        Query(x, playerId, CharacterQuestion::ScreenX),
+        Query(y, playerId, CharacterQuestion::ScreenY),
+        Subtract(y, 14),
+        MovePictures(picture::ownLight, {.x = x, .y = y, .opacity = 110, .blend = additive, .zoomX = 200}),
     };
 }
 
@@ -106,7 +119,8 @@ void AddStagecraft(GameData& game, const std::vector<Scenery>& places) {
     game.AddSystemRow(systemType::panoramas, {"Pictures/Fog.png", -3, 0, 1});
     game.commonEvents.push_back({"Message window", CommonEventTrigger::AlwaysParallel, {}, MessageWindow()});
     game.commonEvents.push_back({"Goal", CommonEventTrigger::AlwaysParallel, {}, GoalLine()});
-    game.commonEvents.push_back({"Light", CommonEventTrigger::Called, {}, Light(places)});
+    game.commonEvents.push_back({"Own light", CommonEventTrigger::Parallel, {{chapter, Is::Equal, GoToTheCape}}, OwnLight()});
+game.commonEvents.push_back({"Light", CommonEventTrigger::Called, {}, Light(places)});
 }
 
 Script SetUpWindows() {
@@ -138,7 +152,7 @@ Script GoTo(MapNumber map, int x, int y, int direction) {
 EventPage TravellersBook() {
     const Script save = {
         line::Save{saveSlot},
-        If(setting::wasLoaded, Is::Equal, 1, Tell("\nWelcome back, {name}.", "\nおかえりなさい、{name}。"),
+        If(setting::wasLoaded, Is::Equal, 1, Tell("Welcome back, {name}.", "おかえりなさい、{name}。"),
            {Play(Cue::Saved), Tell("Your journey is written down.\n{Continue} at the title brings you back here.",
                                    "旅の記録をつけた。\nタイトルの{つづきから}で、ここに戻れる。")}),
     };

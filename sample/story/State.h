@@ -38,11 +38,11 @@ enum TextColor { Plain, Stress, Speaker, Faint, SeaBlue, Rose, Ruby = 13 };
 
 // Picture numbers, from the back to the front.
 namespace picture {
-inline constexpr int firstLight = 1, lastLight = 39;
+inline constexpr int firstLight = 1, moon = 38, ownLight = 39, lastLight = 39;
 inline constexpr int firstOfScene = 40, view = 40, water = 41, sails = 42, boat = 43, beams = 44, glow = 45;
 inline constexpr int firstDrifting = 50, lastDrifting = 119;  // petals and lanterns
-inline constexpr int banner = 120, caption = 121, subtitle = 122, keys = 123, lastOfScene = 123;
-inline constexpr int goalFrame = 130, goal = 131, nameFrame = 132, namePrompt = 133;
+inline constexpr int logo = 120, subtitle = 121, keysBand = 122, keys = 123, curtain = 124, lastOfScene = 124;
+inline constexpr int goalFrame = 130, goal = 131, nameFrame = 132, nameLine = 133, namePrompt = 134;
 inline constexpr int messageFrame = 140, faceBackdrop = 141, face = 142;
 }  // namespace picture
 

@@ -16,7 +16,8 @@ EventPage TravellersBook();                               // which saves the gam
 
 // Title.cpp: the harbour as a picture, and the title over it.
 Script ShowHarbour(Daytime time);
-Script ShowCaption(const Text& caption, const Text& subtitle);
+Script ShowLogo(const Text& subtitle);
+Script Curtain(int frames);  // of black
 inline Script EraseScene() { return ErasePictures({picture::firstOfScene, picture::lastOfScene}); }
 Script Title();
 

@@ -1,8 +1,12 @@
 #include "Telling.h"
 
+#include <algorithm>
+
 #include "Strings.h"
 
 namespace {
+
+constexpr int linesInWindow = 4, lineHeight = 26;
 
 const Text names[figureCount] = {
     {"{name}", "{name}"},       {"Mina", "ミナ"},  {"Grandpa Tobias", "トビアスじいさん"}, {"Old Finn", "漁師のフィン"},
@@ -30,9 +34,13 @@ Text Spoken(Figure speaker, const Text& text) {
     return {heading(names[number].english) + text.english, heading(names[number].japanese) + text.japanese};
 }
 
+// Half way down the window.
 Text Narrated(const Text& text) {
-    const std::string heading = "@0\n\\ax[16]\\bx[16]\\ay[13]";
-    return {heading + text.english, heading + text.japanese};
+    const auto placed = [](const std::string& lines) {
+        const int top = (linesInWindow - 1 - static_cast<int>(std::ranges::count(lines, '\n'))) * lineHeight / 2 - 2;
+        return "@0\n\\ax[12]\\bx[12]\\ay[" + std::to_string(top) + "]" + lines;
+    };
+    return {placed(text.english), placed(text.japanese)};
 }
 
 Script Show(const Text& text) {
@@ -60,8 +68,8 @@ Script ShowChoice(const Text& question, const std::vector<Option>& options, int 
 
 // Its lower edge lies just above the message window.
 Script ShowChoiceOverMessage(const Text& question, const std::vector<Option>& options, int cancel) {
-    constexpr int bottom = 322, lineHeight = 26;
-    return {Set(setting::choiceX, 440), Set(setting::choiceY, bottom - lineHeight * static_cast<int>(options.size())),
+    constexpr int bottom = 314;
+    return {Set(setting::choiceX, 420), Set(setting::choiceY, bottom - lineHeight * static_cast<int>(options.size())),
             ShowChoice(question, options, cancel)};
 }
 
@@ -91,6 +99,10 @@ Script Write(Pictures picture, const Text& text, const Look& look) {
     return InBothLanguages([&](auto tongue) { return ShowText(picture, Coded(text.*tongue), look); });
 }
 
+Script ShowTranslated(Pictures picture, const Text& file, const Look& look) {
+    return InBothLanguages([&](auto tongue) { return ShowImage(picture, file.*tongue, look); });
+}
+
 Script Frame(Pictures picture, int width, int height, const Look& look) {
     return ShowShape(picture, "Window/Frame.png", width, height, look);
 }
@@ -100,12 +112,12 @@ std::string IconCode(Icon icon) { return "\\iS[" + std::to_string(static_cast<in
 std::string ColorCode(TextColor color) { return "\\c[" + std::to_string(color) + "]"; }
 
 Script Receive(Icon icon, const std::string& english, const std::string& japanese) {
-    return {Play(Cue::Found), Tell("\n{name} got " + IconCode(icon) + " {" + english + "}!",
-                                   "\n{name}は " + IconCode(icon) + " {" + japanese + "} を手に入れた！")};
+    return {Play(Cue::Found), Tell("{name} got " + IconCode(icon) + " {" + english + "}!",
+                                   "{name}は " + IconCode(icon) + " {" + japanese + "} を手に入れた！")};
 }
 
 Script Join(Figure follower, int place, const Text& name) {
-    const std::string heart = "\n" + IconCode(Icon::Heart);
+    const std::string heart = IconCode(Icon::Heart);
     return {
         line::SetPartyMember{place, SheetOf(follower)}, Play(Cue::Friend),
         Tell(heart + " {" + name.english + "} comes along!", heart + " {" + name.japanese + "} がなかまになった！")};
@@ -116,18 +128,13 @@ Script CrossFade(int frames, const Script& changes) {
 }
 
 EventPage Person(std::vector<Condition> when, Figure figure, int direction, Habit habit, const Script& talk) {
-    MoveRouteData route{.options = MoveRouteData::WalkAnime};
-    if (habit == Habit::LooksAround)
-        route = Patrol({{Go::Wait, 170}, Go::FaceLeft, {Go::Wait, 70}, Go::FaceRight, {Go::Wait, 70}, Go::FaceDown});
-    if (habit == Habit::Paces)
-        route = Patrol({Go::MoveRight,
-                        Go::MoveRight,
-                        {Go::Wait, 70},
-                        Go::MoveLeft,
-                        Go::MoveLeft,
-                        {Go::Wait, 50},
-                        Go::FaceDown,
-                        {Go::Wait, 60}});
+    const RouteStep rest{Go::Wait, 70};
+    const MoveRouteData habits[] = {
+        {.options = MoveRouteData::WalkAnime},
+        Patrol({rest, rest, Go::FaceLeft, rest, Go::FaceRight, rest, Go::FaceDown}),
+        Patrol({Go::MoveRight, Go::MoveRight, rest, Go::MoveLeft, Go::MoveLeft, rest, Go::FaceDown, rest}),
+    };
+    MoveRouteData route = habits[static_cast<int>(habit)];
     route.animSpeed = 2;
     return {.conditions = std::move(when),
             .graphicName = SheetOf(figure),
@@ -144,6 +151,15 @@ EventPage Thing(std::vector<Condition> when, std::string sheet, const Script& lo
 
 EventPage Threshold(std::vector<Condition> when, const Script& step) {
     return Still(std::move(when), StartType::PlayerTouch, step);
+}
+
+EventPage Flier(std::string sheet, int speed, int wingSpeed, RouteSteps round) {
+    EventPage page = Thing({{chapter, Is::NotEqual, GoToTheCape}}, std::move(sheet), {});
+    page.route = Patrol(round);
+    page.route.moveSpeed = static_cast<uint8_t>(speed);
+    page.route.animSpeed = static_cast<uint8_t>(wingSpeed);
+    page.route.options |= MoveRouteData::StepAnime | MoveRouteData::Through | MoveRouteData::AbovePriority;
+    return page;
 }
 
 void AddEvent(MapData& map, std::string name, int x, int y, std::vector<EventPage> pages) {

@@ -20,6 +20,8 @@
 using namespace script;
 using enum Figure;
 
+inline constexpr int additive = 1;  // a blend
+
 struct Text {
     std::string english, japanese;
 };
@@ -40,6 +42,7 @@ Script Ask(Figure speaker, const Text& question, const std::vector<Option>& opti
 Script Ask(const Text& question, const std::vector<Option>& options, int cancel = -1);
 
 Script Write(Pictures picture, const Text& text, const Look& look);
+Script ShowTranslated(Pictures picture, const Text& file, const Look& look);
 Script Frame(Pictures picture, int width, int height, const Look& look);
 
 std::string IconCode(Icon icon);
@@ -63,6 +66,7 @@ enum class Habit { Stands, LooksAround, Paces };
 EventPage Person(std::vector<Condition> when, Figure figure, int direction, Habit habit, const Script& talk);
 EventPage Thing(std::vector<Condition> when, std::string sheet,
                 const Script& look);  // without a sheet, part of the map
+EventPage Flier(std::string sheet, int speed, int wingSpeed, RouteSteps round);  // by day, over all that is in its way
 EventPage Threshold(std::vector<Condition> when, const Script& step);
 inline EventPage Gone(std::vector<Condition> when) { return Thing(std::move(when), "", {}); }
 

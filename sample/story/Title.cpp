@@ -9,20 +9,21 @@ constexpr int anHour = 60 * 60 * 60;  // what takes so long seems to go on for e
 
 Script TitleTexts() {
     return {
-        ShowCaption({"The Harbour Light", "みなとの\\r[灯,あかり]"}, {"a tale of five minutes", "五分間のものがたり"}),
+        ShowLogo({"a tale of five minutes", "五分間のものがたり"}),
+        ShowShape(picture::keysBand, "<SQUARE>", 640, 52, {.y = 428, .opacity = 215, .red = 14, .green = 13, .blue = 24}),
         Write(picture::keys,
-              {"\\f[16]\\E{Arrows} walk, choose     {Enter} or {Z} talk, confirm     {Esc} or {X} cancel\n<C>{F4} "
-               "window size     {F11} full screen     {F12} title",
-               "\\f[16]\\E{矢印キー} 歩く・えらぶ　　{Enter}/{Z} 話す・決定　　{Esc}/{X} キャンセル\n<C>{F4} "
-               "画面の大きさ　　{F11} 全画面　　{F12} タイトルへ"},
-              {.x = 320, .y = 432, .anchor = PictureAnchor::TopCenter}),
+              {"\\f[15]<C>{Arrows} walk     {Enter} or {Z} talk, choose     {Esc} or {X} cancel\n"
+               "{F4} window size     {F11} full screen     {F12} title",
+               "\\f[15]<C>{矢印キー} 歩く　　{Enter}/{Z} 話す・決定　　{Esc}/{X} キャンセル\n"
+               "{F4} 画面の大きさ　　{F11} 全画面　　{F12} タイトルへ"},
+              {.x = 320, .y = 436, .anchor = PictureAnchor::TopCenter}),
     };
 }
 
 // They fall from the branch, one after the other, until the pictures are erased.
 Script Petals() {
     Script petals;
-    for (int i = 0; i < 40; ++i) {
+    for (int i = 0; picture::firstDrifting + i <= picture::lastDrifting; ++i) {
         const int number = picture::firstDrifting + i, x = 470 + Grain(i, 0, 60) * 2 / 3, delay = 1 + i * 70;
         petals += {
             ShowImage(number, "Pictures/Petal.png", {.x = x, .y = 30, .opacity = 0, .anchor = PictureAnchor::Center}),
@@ -54,15 +55,14 @@ Script ShowHarbour(Daytime time) {
     };
 }
 
-Script ShowCaption(const Text& caption, const Text& subtitle) {
-    const std::string large = "\\font[1]\\f[48]\\wE[3]", small = "\\f[17]\\E" + ColorCode(Rose);
+Script ShowLogo(const Text& subtitle) {
     return {
-        Write(picture::caption, {large + caption.english, large + caption.japanese},
-              {.x = 320, .y = 62, .anchor = PictureAnchor::TopCenter}),
-        Write(picture::subtitle, {small + subtitle.english, small + subtitle.japanese},
-              {.x = 320, .y = 120, .anchor = PictureAnchor::TopCenter}),
+        ShowTranslated(picture::logo, {"Pictures/LogoEnglish.png", "Pictures/LogoJapanese.png"}, {.x = 110, .y = 26}),
+        Write(picture::subtitle, {"\\f[17]" + subtitle.english, "\\f[17]" + subtitle.japanese}, {.x = 320, .y = 132, .anchor = PictureAnchor::TopCenter}),
     };
 }
+
+Script Curtain(int frames) { return ShowShape(picture::curtain, "<SQUARE>", 640, 480, {.frames = frames, .red = 0, .green = 0, .blue = 0}); }
 
 Script Title() {
     constexpr int32_t hasSave = CSelf(0);
@@ -76,8 +76,8 @@ Script Title() {
                                   Set(setting::firstChoice, 2)};
     return {
         SetUpWindows(),
-        ShowShape(picture::view, "<SQUARE>", 640, 480, {.red = 0, .green = 0, .blue = 0}),
-        Transfer(HouseMap, 0, 0),
+        Curtain(0),
+Transfer(HouseMap, 0, 0),  // parallel events, which draw the windows, need a map
         Play(Music::Harbour),
         Play(Ambience::Waves, 120),
         CrossFade(20, {ShowHarbour(Daytime::Evening), Petals(), TitleTexts()}),
@@ -85,7 +85,7 @@ Script Title() {
         Set(setting::firstChoice, hasSave),
         Loop({
             Set(setting::choiceX, 320),
-            Set(setting::choiceY, 178),
+            Set(setting::choiceY, 290),
             Choose({{{"New game", "はじめから"}, newGame},
                     {{"Continue", "つづきから"}, goOn},
                     {{"日本語", "English"}, otherLanguage},

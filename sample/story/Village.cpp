@@ -18,7 +18,7 @@ void AddDog(MapData& map) {
         Set(chapter, GetAFish),
     };
     const Script dig = {
-        Tell("\nThe fish is gone in one gulp.", "\n魚は、ひと口で消えた。"),
+        Tell("The fish is gone in one gulp.", "魚は、ひと口で消えた。"),
         Play(Cue::Bark),
         Walk(thisEventId, {{Go::Jump, 0, 0},
                            Go::TurnRight,
@@ -83,7 +83,7 @@ void AddBaker(MapData& map) {
         {page({}, offer),
          page({{hasBun, Is::Equal, 1}},
               Say(Baker,
-                  "Have you seen my cat, {Duchess}? She's been\ngone three days. And she had grown so\nround lately...",
+                  "Have you seen my cat, {Duchess}? She's\nbeen gone three days. And she had grown\nso round lately...",
                   "うちのネコの{マダム}"
                   "を見なかったかい？\nもう三日も帰らないんだよ。\n近ごろ、ずいぶん丸くなってねえ……")),
          page({From(GoToTheCape)},
@@ -130,28 +130,38 @@ void AddCaptain(MapData& map) {
 void AddSigns(MapData& map) {
     AddEvent(map, "Village sign", 18, 12,
              {Thing({}, "",
-                    Tell("\\my[6]\\f[32]\\c[4]\\r[Gullhaven,say: GULL-hay-ven]\\f[20]\\c[0]  welcomes you!\n"
+                    Tell("\\f[32]\\c[4]\\r[Gullhaven,the harbour of gulls]\\f[20]\\c[0]  welcomes you!\n"
                          "\\f[17]41 people, \\c[5]1 cat\\c[0], {1 dog}  \\f[14]\\c[3](mind your spoons)",
-                         "\\my[6]\\f[32]\\c[4]\\r[鴎,かもめ]\\r[ヶ浦,がうら]\\f[20]\\c[0]　へ ようこそ！\n"
+                         "\\f[32]\\c[4]\\r[鴎,かもめ]\\r[ヶ浦,がうら]\\f[20]\\c[0]　へ ようこそ！\n"
                          "\\f[17]村人41人、\\c[5]ネコ1匹\\c[0]、{イヌ1匹}　\\f[14]\\c[3]（スプーンに注意）"))});
     AddEvent(
         map, "Road sign", 29, 9,
-        {Thing({}, "", Tell("\n{East:} the cape and the lighthouse", "\n{東：}\\r[岬,みさき]と\\r[灯台,とうだい]"))});
+        {Thing({}, "", Tell("{East:} the cape and the lighthouse", "{東：}\\r[岬,みさき]と\\r[灯台,とうだい]"))});
     AddEvent(map, "Well", 15, 12,
              {Thing({}, "",
-                    Tell("\nFar down, somebody with a lantern looks up at you.",
-                         "\n井戸の底から、ランタンを持っただれかが見上げている。"))});
+                    Tell("Far down, somebody with a lantern looks up at you.",
+                         "井戸の底から、ランタンを持っただれかが見上げている。"))});
     AddEvent(map, "Book", 19, 9, {TravellersBook()});
+}
+
+void AddWildlife(MapData& map) {
+    using enum Go;
+    const EventPage gull = Flier("Things/Gull.png", 2, 3, {MoveRight, MoveRight, MoveRight, MoveDownRight, MoveDownLeft, MoveLeft, MoveLeft, MoveLeft, MoveUpLeft, MoveUpRight});
+    const EventPage butterfly = Flier("Things/Butterfly.png", 1, 1, {MoveUpRight, MoveDownRight, MoveLeft, MoveUp, MoveDownLeft});
+    AddEvent(map, "Gull", 6, 18, {gull});
+    AddEvent(map, "Gull", 21, 19, {gull});
+    AddEvent(map, "Butterfly", 7, 14, {butterfly});
+    AddEvent(map, "Butterfly", 18, 8, {butterfly});
 }
 
 void AddWays(MapData& map) {
     AddEvent(map, "Keeper's door", 15, 6, {Threshold({}, {Play(Cue::Door), GoTo(HouseMap, 10, 9, Direction::Up)})});
     AddEvent(
         map, "Rosa's door", 6, 6,
-        {Threshold({}, Tell("\nIt's locked, and smells of bread.", "\nカギがかかっている。パンのにおいがする。"))});
+        {Threshold({}, Tell("It's locked, and smells of bread.", "カギがかかっている。パンのにおいがする。"))});
     AddEvent(map, "Finn's door", 24, 6,
-             {Threshold({}, Tell("\nA note on the door: \"Gone fishing. As ever.\"",
-                                 "\nはり紙がある。「釣りに出ています。いつもどおり」"))});
+             {Threshold({}, Tell("A note on the door: \"Gone fishing. As ever.\"",
+                                 "はり紙がある。「釣りに出ています。いつもどおり」"))});
     const Script back = Walk(playerId, {Go::MoveRight});
     const Script stay = {Say(Mina, "{name}! You can't leave us in the dark!", "{name}！　真っ暗なまま行っちゃだめ！"),
                          back};
@@ -182,5 +192,6 @@ void PeopleVillage(MapData& map) {
     AddBoy(map);
     AddCaptain(map);
     AddSigns(map);
-    AddWays(map);
+AddWildlife(map);
+AddWays(map);
 }
