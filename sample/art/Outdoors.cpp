@@ -11,8 +11,10 @@ namespace {
 // Heaps of leaves, the upper over the lower, lit from the top left.
 void PaintCrown(Canvas& canvas, Spot middle, int radiusX, int radiusY, const Tones& tones, int seed) {
     canvas.FillEllipse(middle.x, middle.y, radiusX - 1, radiusY - 1, tones.dark);
-    for (int v = radiusY - 4, row = 0; v > 2 - radiusY; v -= 5, ++row) {
-        const int half = static_cast<int>((radiusX - 4) * std::sqrt(1 - std::pow(v / (radiusY - 2.0), 2)));
+    const int rows = radiusY / 3;
+    for (int row = 0; row <= rows; ++row) {
+        const int v = (radiusY - 4) * (rows - 2 * row) / rows;
+        const int half = static_cast<int>((radiusX - 4) * std::sqrt(1 - std::pow(v / (radiusY - 3.0), 2)));
         const int heaps = half / 3 + 1;
         for (int i = heaps; i >= 0; --i) {
             const int u = -half + 2 * half * i / heaps, x = middle.x + u,

@@ -121,8 +121,10 @@ Script InTheLampRoom() {
              {{"Let them sleep, find another light", "寝かせておいて、別の灯をさがす"}, CallTheVillage()}}),
         TheBoatComesIn(),
         Play(Music::Day, 90),
-        CrossFade(60, {Set(chapter, NextMorning), EraseScene(), Transfer(VillageMap, 15, 15, Direction::Down),
+        CrossFade(60, {Set(chapter, NextMorning), EraseScene(), Transfer(VillageMap, 15, 14, Direction::Down),
                        SetTheLight()}),
-        If(guide, Is::Equal, GreatLamp, {Play(Cue::Mew), Join(Cat, 3, {"Duchess", "マダム"})}),
+        If(guide, Is::Equal, GreatLamp, line::SetPartyMember{3, SheetOf(Cat)}),
+Walk(playerId, {Go::MoveDown, Go::MoveDown}),
+If(guide, Is::Equal, GreatLamp, {Play(Cue::Mew), Wait(40), Welcome({"Duchess", "マダム"})}),
     };
 }

@@ -12,9 +12,8 @@ void AddKeeper(MapData& map) {
     const Script welcome = {
         Say(Mina, "Grandpa, look! I found a lamplighter!", "おじいちゃん、見て！　灯ともしさんだよ！"),
         Say(Keeper,
-            "Bless my beard. Forty years I've climbed\nthose ninety-nine steps, and on Monday\nmy knees gave "
-            "notice.",
-            "こりゃありがたい。九十九段の階段を\n四十年のぼってきたが、三日前に\nひざが辞表を出しおってな。"),
+            "Bless my beard. Forty years I've climbed\nthose ninety-nine steps, and on Monday\nmy knees gave notice.",
+            "こりゃありがたい。九十九段の階段を\n四十年のぼってきたが、月曜日に\nひざが辞表を出しおってな。"),
         Say(Keeper, "You'll need oil and the key, {name}.\nBoth are in the {chest} there, by the bed.",
             "{name}、油とカギを持っていきなさい。\nどちらもベッドのそばの{宝箱}の中じゃ。"),
         Set(chapter, OpenTheChest),

@@ -14,7 +14,6 @@ Script AskForName() {
 Set(setting::inputX, 178),
         Set(setting::inputY, 158),
         line::TextInput{.target = heroName, .length = longestName},
-        line::StringOperation{heroName, 2, "\\\\", ""},  // so that a name is never taken for a control code
         IfSame("\\s[0]", "", If(language, Is::Equal, English, SetText(heroName, "Robin"), SetText(heroName, "ロビン"))),
         ErasePictures({picture::nameFrame, picture::namePrompt}),
         Play(Cue::Decide),
@@ -47,10 +46,12 @@ Script Arrival() {
             "それなら、火をともさなくちゃ。\n灯台守はだれ？"),
         Say(Mina, "Grandpa does. He lives in the house with\nthe {red roof}. I'll come with you!",
             "うちのおじいちゃん。{赤い屋根}の家にいるよ。\nわたしもいっしょに行く！"),
-        Walk(minaEvent, {Go::ThroughOn, {Go::MoveSpeed, 3}, Go::MoveLeft}),
-        line::GatherParty{},
-        Set(chapter, SeeTheKeeper),
-        Join(Mina, 2, {"Mina", "ミナ"}),
+        Welcome({"Mina", "ミナ"}),
+Walk(minaEvent, {Go::ThroughOn, {Go::MoveSpeed, 3}, Go::MoveLeft}),
+Set(chapter, SeeTheKeeper),
+line::SetPartyMember{2, SheetOf(Mina)},
+line::GatherParty{},
+Walk(playerId, {Go::MoveRight}),
     };
 }
 

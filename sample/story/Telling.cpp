@@ -116,11 +116,9 @@ Script Receive(Icon icon, const std::string& english, const std::string& japanes
                                    "{name}は " + IconCode(icon) + " {" + japanese + "} を手に入れた！")};
 }
 
-Script Join(Figure follower, int place, const Text& name) {
+Script Welcome(const Text& follower) {
     const std::string heart = IconCode(Icon::Heart);
-    return {
-        line::SetPartyMember{place, SheetOf(follower)}, Play(Cue::Friend),
-        Tell(heart + " {" + name.english + "} comes along!", heart + " {" + name.japanese + "} がなかまになった！")};
+    return {Play(Cue::Friend), Tell(heart + " {" + follower.english + "} comes along!", heart + " {" + follower.japanese + "} がなかまになった！")};
 }
 
 Script CrossFade(int frames, const Script& changes) {

@@ -49,7 +49,7 @@ std::string IconCode(Icon icon);
 std::string ColorCode(TextColor color);
 
 Script Receive(Icon icon, const std::string& english, const std::string& japanese);
-Script Join(Figure follower, int place, const Text& name);
+Script Welcome(const Text& follower);
 
 inline Script Play(Music music, int fade = 0) { return Play(SoundType::Bgm, static_cast<int>(music), fade); }
 inline Script Play(Ambience ambience, int fade = 0) { return Play(SoundType::Bgs, static_cast<int>(ambience), fade); }

@@ -79,7 +79,7 @@ void AddBaker(MapData& map) {
          {{"Maybe later", "またあとで"}, Say(Baker, "Later they're only lukewarm, dear.", "あとじゃ、冷めちまうよ。")}},
         1);
     AddEvent(
-        map, "Rosa", 14, 10,
+        map, "Rosa", 14, 9,
         {page({}, offer),
          page({{hasBun, Is::Equal, 1}},
               Say(Baker,
