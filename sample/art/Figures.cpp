@@ -176,7 +176,7 @@ const Cast cast[figureCount] = {
     {"People/Traveller.png", Dressed("cC=cCF", {hoodAndLantern}), darkWood},
     {"People/Mina.png", Dressed("bByRfi", {pigtails}), darkRed},
     {"People/Keeper.png", Dressed("STizZF", {beard}), iron},
-    {"People/Fisher.png", Dressed("kbBpPO", {strawHat}), iron},
+    {"People/Fisher.png", Dressed("asSpPO", {beard, strawHat}), iron},
     {"People/Baker.png", Dressed("rRQBAi", {bakersWhites}), darkWood},
     {"People/Boy.png", Dressed("AFigGi"), darkWood},
     {"People/Captain.png", Dressed("kbBKpF", {beard, sailorsCap}), iron},
@@ -251,7 +251,7 @@ r  r
  rr
 )");
     Canvas face = Enlarged(who.views.Cut(0, 0, viewWidth, 15));
-    if (who.fourLegs) return face.Framed();
+    if (who.fourLegs) return face.Cut(0, -10, face.Width(), face.Height()).Framed();
     for (const int x : {7, 18}) face.Stamp(x, 15, eye);
     if (face.At(13, 21) == skin) face.Stamp(12, 21, smile);
     return face.Framed();

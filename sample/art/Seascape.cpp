@@ -54,7 +54,7 @@ void PaintMirror(Bitmap& picture, double phase) {
         const int push = static_cast<int>(std::lround(wave * (0.4 + distance * 0.045)));
         for (int x = 0; x < stageWidth; ++x) {
             const uint32_t mirrored = picture.At(x + push, horizon - 1 - distance * 9 / 5);
-            picture.Put(x, horizon + distance, Scaled(mirrored, light, light - 0.06, light));
+            picture.Put(x, horizon + distance, Scaled(mirrored, light, light - 0.03, light));
         }
     }
 }

@@ -198,8 +198,9 @@ private:
         canvas_.FillBox(x, light - 10, 1, 3, iron);
         PaintWindow(x - 1, light + 14, 2, 3);
         canvas_.FillBox(x + 8, light + 32, 16, 11, plaster);
-        for (int y = 0; y < 7; ++y)
-            canvas_.FillBox(x + 7 + y / 2, light + 26 + y, 18 - y / 2 * 2, 1, y % 3 ? red : darkRed);
+        for (int y = 0; y < 7; ++y) {
+            canvas_.FillBox(x + 7 + y / 2, light + 32 - y, 18 - y / 2 * 2, 1, y % 3 ? red : darkRed);
+        }
         PaintWindow(x + 12, light + 35, 3, 3);
         PaintWindow(x + 18, light + 35, 3, 3);
     }

@@ -1,0 +1,68 @@
+#include <gmock/gmock.h>
+
+#include "Program.h"
+#include "SampleTest.h"
+#include "VirtualScreen.h"
+
+namespace {
+
+// The program as ./play starts it.
+class RealProgram {
+public:
+    explicit RealProgram(const std::filesystem::path& game) {
+        setenv("XDG_RUNTIME_DIR", game.c_str(), true);  // so that it doesn't mind one that the user plays
+        setenv("ASAN_OPTIONS", "detect_leaks=0", true);  // the desktop's libraries leak
+        std::string name = game / "Tekto";
+        char* words[] = {name.data(), nullptr};
+        EXPECT_EQ(posix_spawn(&process_, PROGRAM, nullptr, nullptr, words, environ), 0);
+    }
+    ~RealProgram() { End(SIGKILL); }
+
+    // Gives what waitpid says.
+    int End(int signal) {
+        int status = -1;
+        if (process_ > 0 && kill(process_, signal) == 0) waitpid(process_, &status, 0);
+        process_ = 0;
+        return status;
+    }
+
+private:
+    pid_t process_ = 0;
+};
+
+bool Eventually(auto condition) {
+    for (int tenth = 0; tenth < 600; ++tenth, usleep(100'000)) {
+        if (condition()) return true;
+    }
+    return false;
+}
+
+// With a save at the book, one key leads from the title through the load, a message and a choice to the next save.
+TEST_F(SampleTest, TheRealProgramGoesOnFromASaveOfThePackedGame) {
+    const std::filesystem::path game = folder / oddName, save = game / "Save/SaveData01.sav";
+    PackGame(game);
+    StartGame(game);
+    Pick(0);
+    ReadOn();
+    Tap(SDL_SCANCODE_RETURN);
+    ReadOn();
+    Visit("Book");
+    Pick(0);
+    ReadOn();
+    EndProgram();
+    const std::string firstSave = Read(save);
+    ASSERT_FALSE(firstSave.empty());
+    remove(game / "Game.ini");
+
+    const VirtualScreen screen;
+    ASSERT_TRUE(screen);
+    RealProgram program(game);
+    ASSERT_TRUE(Eventually([&] { return Read(game / "Game.ini").find("Start=0") != std::string::npos; }));
+    ASSERT_EQ(std::system("timeout 60 xdotool search --sync --name 'The Harbour Light' windowfocus --sync"), 0);
+    ASSERT_TRUE(Eventually([&] { return std::system("xdotool key z") == 0 && Read(save) != firstSave; }));
+    EXPECT_THAT(Read(save), testing::HasSubstr("Robin"));
+    EXPECT_FALSE(exists(game / "Game_ErrorLog.txt"));
+    EXPECT_EQ(program.End(SIGTERM), 0);
+}
+
+}  // namespace
