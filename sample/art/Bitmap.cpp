@@ -27,6 +27,8 @@ uint32_t Bitmap::At(int x, int y) const {
     return pixels_[std::clamp(y, 0, height_ - 1) * width_ + std::clamp(x, 0, width_ - 1)];
 }
 
+bool Bitmap::IsOpaque() const { return std::ranges::min(pixels_) >= opaqueBlack; }
+
 void Bitmap::Put(int x, int y, uint32_t color) {
     if (x >= 0 && y >= 0 && x < width_ && y < height_) pixels_[y * width_ + x] = color;
 }
@@ -70,15 +72,19 @@ uint32_t Scaled(uint32_t color, double red, double green, double blue) {
 
 void WriteImage(const std::string& name, const Bitmap& picture, int scale) {
     const int width = picture.Width() * scale, height = picture.Height() * scale;
-    std::vector<uint32_t> pixels;
-    pixels.reserve(width * height);
+    // Without an alpha channel it is drawn faster.
+    const bool opaque = picture.IsOpaque();
+    Bytes pixels;
     for (int y = 0; y < height; ++y) {
-        for (int x = 0; x < width; ++x) pixels.push_back(picture.At(x / scale, y / scale));
+        for (int x = 0; x < width; ++x) {
+            const uint32_t color = picture.At(x / scale, y / scale);
+            for (int shift = 0; shift < (opaque ? 24 : 32); shift += 8) pixels.push_back(Channel(color, shift));
+        }
     }
     png_image image{.version = PNG_IMAGE_VERSION,
                     .width = static_cast<png_uint_32>(width),
                     .height = static_cast<png_uint_32>(height),
-                    .format = PNG_FORMAT_BGRA,
+                    .format = opaque ? PNG_FORMAT_BGR : PNG_FORMAT_BGRA,
                     .flags = PNG_IMAGE_FLAG_FAST};
     png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(image);
     Bytes file(size);

@@ -17,6 +17,7 @@ public:
     int Width() const { return width_; }
     int Height() const { return height_; }
     uint32_t At(int x, int y) const;  // beyond an edge, the pixel at the edge
+    bool IsOpaque() const;
 
     void Put(int x, int y, uint32_t color);
     void Draw(int x, int y, const Bitmap& picture);  // where that isn't see-through

@@ -144,3 +144,19 @@ GG
 
 Canvas PaintFloor(int seed) { return PaintBoards(seed, darkWood); }
 Canvas PaintPier(int seed) { return PaintBoards(seed, iron).Recolored("UB", "yU").Recolored("k", "b"); }
+
+Canvas PaintCliff(int seed) {
+    return Painted(tileSide, 24, [&](int x, int y) {
+        const int foot = 18 + Grain(x / 4, 0, seed) % 3, rock = Grain((x + y / 5) / 4, (y + x / 4 * 2) / 6, seed);
+        if (y > foot) return y == foot + 1 || (y == foot + 3 && x % 8 < 5) ? foam : none;
+        return rock - 6 * y < -20 || (x + y / 5) % 4 == 3 ? iron : rock - 6 * y < 90 ? darkStone : stone;
+    });
+}
+
+// A mat, and daylight that fades away.
+Canvas PaintDoorway() {
+    Canvas tile = Painted(tileSide, tileSide, [](int x, int y) { return Dither(x, y, 2 * (last - y)) ? sand : none; });
+    tile.Board(0, 0, tileSide, 7, {darkWood, straw, wood});
+    for (int x = 2; x < tileSide; x += 4) tile.FillBox(x, 2, 1, 3, red);
+    return tile;
+}

@@ -14,3 +14,5 @@ Canvas PaintTufts(int seed);
 Canvas PaintFlowerPatch(int seed);
 Canvas PaintFloor(int seed);
 Canvas PaintPier(int seed);
+Canvas PaintCliff(int seed);  // from the land's edge down to the sea, more than a tile
+Canvas PaintDoorway();

@@ -175,7 +175,7 @@ cCCCCCRRCCCCCc
 Bitmap PaintGlow() {
     constexpr int radius = 24;
     Bitmap glow(2 * radius, 2 * radius, opaqueBlack);
-    glow.Shine({radius, radius}, radius, radius, 0xFFB458, 1);
+    glow.Shine({radius, radius}, radius, radius, 0xFFA040, 1);
     return glow;
 }
 

@@ -17,7 +17,8 @@ struct Scenery {
 
 // Turns plans that are written as text into maps, and collects the tile set that they need. In a plan these are ground:
 //
-//     .  grass     ,  flowers     "  reeds     :  path     #  cobbles     ~  sea     =  pier     _  floor     %  rug
+//     .  grass     ,  flowers     "  reeds     :  path     #  cobbles     ~  sea     =  pier
+//     _  floor     %  rug         ^  the way out of a room
 //
 // A blank is nothing. Any other character is the bottom left tile of a prop, which stands on the ground beside it.
 class MapMaker {

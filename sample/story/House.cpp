@@ -7,7 +7,7 @@ constexpr int keeperEvent = 0;
 
 void AddKeeper(MapData& map) {
     const auto page = [](std::vector<Condition> when, const Script& talk) {
-        return Person(when, Keeper, Direction::Down, Habit::LooksAround, talk);
+        return Person(when, Keeper, Direction::Down, LooksAround(), talk);
     };
     const Script welcome = {
         Say(Mina, "Grandpa, look! I found a lamplighter!", "おじいちゃん、見て！　灯ともしさんだよ！"),

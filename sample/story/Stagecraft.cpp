@@ -42,7 +42,7 @@ Script GoalLine() {
         Set(shown, wanted),
         ErasePictures({picture::goalFrame, picture::goal}),
         If(shown, Is::Less, SeeTheKeeper, EndEvent()),
-        goal(SeeTheKeeper, Icon::Star, "Visit the house with the red roof", "赤い屋根の家をたずねよう"),
+        goal(SeeTheKeeper, Icon::Star, "Talk to Grandpa, under the red roof", "赤い屋根の家で、おじいさんと話そう"),
         goal(OpenTheChest, Icon::Oil, "Open Grandpa's chest", "おじいさんの宝箱をあけよう"),
         goal(FindTheDog, Icon::Key, "Find the dog, east of the square", "広場の東にいる犬をさがそう"),
         goal(GetAFish, Icon::Fish, "Ask for a fish on the pier", "桟橋で魚をもらおう"),
@@ -59,7 +59,7 @@ Script GoalLine() {
 Script Lights(const std::vector<Spot>& lights) {
     Script script;
     for (int number = picture::firstLight; const auto [x, y] : lights) {
-        const Look look{.x = x, .y = y, .blend = additive, .zoomX = 130, .anchor = PictureAnchor::Center, .mapLinked = true};
+        const Look look{.x = x, .y = y, .opacity = 220, .blend = additive, .zoomX = 130, .anchor = PictureAnchor::Center, .mapLinked = true};
         script += {ShowImage(number, "Pictures/Glow.png", look), MovePictures(number, look)};
         ++number;
     }
@@ -93,7 +93,7 @@ Script OwnLight() {
         Query(x, playerId, CharacterQuestion::ScreenX),
         Query(y, playerId, CharacterQuestion::ScreenY),
         Subtract(y, 14),
-        MovePictures(picture::ownLight, {.x = x, .y = y, .opacity = 110, .blend = additive, .zoomX = 200}),
+        MovePictures(picture::ownLight, {.x = x, .y = y, .opacity = 90, .blend = additive, .zoomX = 200}),
     };
 }
 

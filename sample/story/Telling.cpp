@@ -8,6 +8,8 @@ namespace {
 
 constexpr int linesInWindow = 4, lineHeight = 26;
 
+const RouteStep rest{Go::Wait, 70};
+
 const Text names[figureCount] = {
     {"{name}", "{name}"},       {"Mina", "ミナ"},  {"Grandpa Tobias", "トビアスじいさん"}, {"Old Finn", "漁師のフィン"},
     {"Rosa", "パン屋のローザ"}, {"Pip", "ピップ"}, {"Mina's father", "ミナのお父さん"},    {"Biscuit", "ビスケ"},
@@ -125,19 +127,26 @@ Script CrossFade(int frames, const Script& changes) {
     return {line::SetTransition{.image = -1, .frames = frames}, ChangeOver(changes)};
 }
 
-EventPage Person(std::vector<Condition> when, Figure figure, int direction, Habit habit, const Script& talk) {
-    const RouteStep rest{Go::Wait, 70};
-    const MoveRouteData habits[] = {
-        {.options = MoveRouteData::WalkAnime},
-        Patrol({rest, rest, Go::FaceLeft, rest, Go::FaceRight, rest, Go::FaceDown}),
-        Patrol({Go::MoveRight, Go::MoveRight, rest, Go::MoveLeft, Go::MoveLeft, rest, Go::FaceDown, rest}),
-    };
-    MoveRouteData route = habits[static_cast<int>(habit)];
-    route.animSpeed = 2;
+MoveRouteData Stands() { return {.options = MoveRouteData::WalkAnime}; }
+
+MoveRouteData LooksAround() { return Patrol({rest, rest, Go::FaceLeft, rest, Go::FaceRight, rest, Go::FaceDown}); }
+
+MoveRouteData Paces(int left, int right, int y) {
+    MoveRouteData route = Patrol({Go::FaceDown, rest});
+    route.flags |= MoveRouteData::SkipBlocked;
+    for (const int x : {right, left}) {
+        route.steps.insert(route.steps.end(), right - left, RouteStep{Go::ApproachPosition, x, y});
+        route.steps.push_back(rest);
+    }
+    return route;
+}
+
+EventPage Person(std::vector<Condition> when, Figure figure, int direction, MoveRouteData habit, const Script& talk) {
+    habit.animSpeed = 2;
     return {.conditions = std::move(when),
             .graphicName = SheetOf(figure),
             .direction = static_cast<uint8_t>(direction),
-            .route = route,
+            .route = habit,
             .commands = talk};
 }
 

@@ -61,9 +61,13 @@ Script CrossFade(int frames, const Script& changes);
 
 inline Condition From(Chapter first) { return {chapter, Is::GreaterOrEqual, first}; }
 
+// What people do while nobody speaks to them. One who paces keeps to the tiles from `left` to `right` of a row.
+MoveRouteData Stands();
+MoveRouteData LooksAround();
+MoveRouteData Paces(int left, int right, int y);
+
 // Pages. The last one whose conditions hold is the active one.
-enum class Habit { Stands, LooksAround, Paces };
-EventPage Person(std::vector<Condition> when, Figure figure, int direction, Habit habit, const Script& talk);
+EventPage Person(std::vector<Condition> when, Figure figure, int direction, MoveRouteData habit, const Script& talk);
 EventPage Thing(std::vector<Condition> when, std::string sheet,
                 const Script& look);  // without a sheet, part of the map
 EventPage Flier(std::string sheet, int speed, int wingSpeed, RouteSteps round);  // by day, over all that is in its way

@@ -36,16 +36,17 @@ void AddDog(MapData& map) {
         Receive(Icon::Key, "the lighthouse key", "灯台のカギ"),
         Nightfall(),
     };
-    AddEvent(map, "Biscuit", 24, 15,
-             {Person({}, Dog, Direction::Left, Habit::Paces, bark),
-              Person({From(FindTheDog)}, Dog, Direction::Left, Habit::Paces, bargain),
-              Person({From(FeedTheDog)}, Dog, Direction::Left, Habit::Paces, dig),
-              Person({From(GoToTheCape)}, Dog, Direction::Down, Habit::LooksAround, bark)});
+    const MoveRouteData sniffs = Paces(24, 26, 15);
+AddEvent(map, "Biscuit", 24, 15,
+             {Person({}, Dog, Direction::Left, sniffs, bark),
+              Person({From(FindTheDog)}, Dog, Direction::Left, sniffs, bargain),
+              Person({From(FeedTheDog)}, Dog, Direction::Left, sniffs, dig),
+              Person({From(GoToTheCape)}, Dog, Direction::Down, LooksAround(), bark)});
 }
 
 void AddFisher(MapData& map) {
     const auto page = [](std::vector<Condition> when, const Script& talk) {
-        return Person(when, Fisher, Direction::Down, Habit::Stands, talk);
+        return Person(when, Fisher, Direction::Down, Stands(), talk);
     };
     const Script gift = {
         Say(Fisher, "A fish? For that four-legged pirate?\nHe has had two spoons off me this week.",
@@ -69,7 +70,7 @@ void AddFisher(MapData& map) {
 
 void AddBaker(MapData& map) {
     const auto page = [](std::vector<Condition> when, const Script& talk) {
-        return Person(when, Baker, Direction::Down, Habit::LooksAround, talk);
+        return Person(when, Baker, Direction::Down, LooksAround(), talk);
     };
     const Script offer = Ask(
         Baker,
@@ -99,7 +100,7 @@ void AddBaker(MapData& map) {
 
 void AddBoy(MapData& map) {
     const auto page = [](std::vector<Condition> when, const Script& talk) {
-        return Person(when, Boy, Direction::Down, Habit::Paces, talk);
+        return Person(when, Boy, Direction::Down, Paces(11, 13, 13), talk);
     };
     AddEvent(
         map, "Pip", 11, 13,
@@ -124,7 +125,7 @@ void AddCaptain(MapData& map) {
         Say(Captain, "There will always be a plate for you\nat our table, {name}.",
             "{name}、うちの食卓には\nいつでもきみの皿があるからな。"),
     };
-    AddEvent(map, "Captain", 15, 18, {Person({From(NextMorning)}, Captain, Direction::Up, Habit::Stands, thanks)});
+    AddEvent(map, "Captain", 15, 18, {Person({From(NextMorning)}, Captain, Direction::Up, Stands(), thanks)});
 }
 
 void AddSigns(MapData& map) {
@@ -185,7 +186,7 @@ void AddWays(MapData& map) {
 }  // namespace
 
 void PeopleVillage(MapData& map) {
-    AddEvent(map, "Mina", 8, 10, {Person({}, Mina, Direction::Down, Habit::Stands, {}), Gone({From(SeeTheKeeper)})});
+    AddEvent(map, "Mina", 8, 10, {Person({}, Mina, Direction::Down, Stands(), {}), Gone({From(SeeTheKeeper)})});
     AddDog(map);
     AddFisher(map);
     AddBaker(map);
