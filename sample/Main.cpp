@@ -55,7 +55,7 @@ void WriteGame() {
     WriteTrinkets();
     WriteHarbour();
     WriteLampRoom();
-WriteLogos();
+    WriteLogos();
     if (!WriteGameData(std::move(game))) throw std::runtime_error("can't write the game's data");
 }
 

@@ -122,7 +122,8 @@ void WriteHarbourAt(Daytime time, const Land& land) {
     }
     WriteImage(HarbourPicture("Water", time), water);
     WriteImage(HarbourPicture("Sails", time), {PaintSails(), time});
-    WriteImage(HarbourPicture("Boat", time), {boat, time == Daytime::Night ? Daytime::Evening : time});  // in its own lamp's light
+    WriteImage(HarbourPicture("Boat", time),
+               {boat, time == Daytime::Night ? Daytime::Evening : time});  // in its own lamp's light
 }
 
 // To both sides of the lamp, and brightest near it.
@@ -162,5 +163,5 @@ void WriteHarbour() {
     for (const Daytime time : {Daytime::Evening, Daytime::Night, Daytime::Morning}) WriteHarbourAt(time, land);
     WriteImage("Pictures/Beams.png", PaintBeams());
     WriteImage("Pictures/OpenSea.png", PaintPanorama());
-WriteImage("Pictures/Moon.png", {PaintMoon(), Daytime::Morning});
+    WriteImage("Pictures/Moon.png", {PaintMoon(), Daytime::Morning});
 }

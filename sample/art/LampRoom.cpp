@@ -121,7 +121,7 @@ Canvas PaintNest() {
 
 void PaintFlame(Canvas& room) {
     room.FillEllipse(middle, lensY + 8, 32, 29, ginger);
-room.FillEllipse(middle, lensY + 10, 22, 22, gold);
+    room.FillEllipse(middle, lensY + 10, 22, 22, gold);
     for (int y = 0; y < 46; ++y) {
         const int half = static_cast<int>(13 * std::sin(std::pow(y / 46.0, 1.7) * 2.8));
         room.FillBox(middle - half, lensY - 16 + y, 2 * half + 1, 1, lightRed);

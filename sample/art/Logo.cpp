@@ -70,7 +70,8 @@ void Brush(Canvas& canvas, const Stroke& stroke, double left, int top, double si
             const auto point = [&](int offset) { return stroke[std::clamp(dab / dabs + offset, 0, last)].*axis; };
             return size * Swing(point(-1), point(0), point(1), point(2), 1.0 * (dab % dabs) / dabs);
         };
-        canvas.FillBox(std::lround(left + along(&Spot::x)), top + std::lround(along(&Spot::y)), size < 1 ? 2 : 3, 2, white);
+        canvas.FillBox(std::lround(left + along(&Spot::x)), top + std::lround(along(&Spot::y)), size < 1 ? 2 : 3, 2,
+                       white);
     }
 }
 

@@ -6,7 +6,6 @@
 
 #include "Bitmap.h"
 
-
 namespace {
 
 using namespace ink;
@@ -220,8 +219,8 @@ void WriteTrinkets() {
     WriteImage("Things/Fire.png", Flickering(17, 16, PaintFire));
     WriteImage("Things/Book.png", Flickering(16, 26, PaintBook));
     WriteImage("Things/Gull.png", Flying(gull, 13));
-WriteImage("Things/Butterfly.png", Flying(butterfly, 5));
-WriteImage("Pictures/Lantern.png", {skyLantern, Daytime::Night});
+    WriteImage("Things/Butterfly.png", Flying(butterfly, 5));
+    WriteImage("Pictures/Lantern.png", {skyLantern, Daytime::Night});
     WriteImage("Pictures/Petal.png", Canvas("\nIq\nIIq\n I\n"));
     WriteImage("Pictures/Glow.png", PaintGlow());
     WriteImage("Pictures/Fog.png", PaintFog());

@@ -71,9 +71,9 @@ struct Layers {
         if (mark == '.' && seed < 7 && !overCliff) low.Stamp(left, top, PaintTufts(seed));
         if (mark == ',') low.Stamp(left, top, PaintFlowerPatch(seed));
         if (mark == '.' && overCliff) {
-solid.Put(x, y, ink::outline);
-low.Stamp(left, top + tileSide - 2, PaintCliff(x % 3));
-}
+            solid.Put(x, y, ink::outline);
+            low.Stamp(left, top + tileSide - 2, PaintCliff(x % 3));
+        }
         if (mark != '=') return;
         low.Stamp(left, top, PaintPier(seed % 3));
         if (ground.At(x, y + 1) == '=') return;
@@ -136,7 +136,7 @@ void MapMaker::LayGround(MapData& map, const Canvas& ground) {
     }
     ForEachCell(ground, [&](int x, int y, char mark) {
         if (mark == '^') map.Tile(groundLayer, x, y) = ChipFor(PaintDoorway(), 0);
-if (mark == '_') map.Tile(groundLayer, x, y) = ChipFor(PaintFloor(Grain(x, y, 2) % 4), 0);
+        if (mark == '_') map.Tile(groundLayer, x, y) = ChipFor(PaintFloor(Grain(x, y, 2) % 4), 0);
         if (mark == ' ') map.Tile(groundLayer, x, y) = ChipFor(PaintRim(ground, x, y), TileFlag::Impassable);
     });
 }

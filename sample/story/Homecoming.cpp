@@ -5,8 +5,6 @@
 
 namespace {
 
-
-
 Script Beams() {
     const Look look{.x = beacon.x * artScale + 1,
                     .y = beacon.y * artScale,
@@ -98,7 +96,8 @@ Script TheBoatComesIn() {
         Tell("The boat came in with the first grey of the morning,\nand everybody had breakfast on the quay.",
              "空が白むころ、船は港に入った。\nみんなで波止場に出て、朝ごはんを食べた。"),
         If(hasBun, Is::Equal, 1,
-           Tell("The cherry bun in your pocket had gone a little flat.\nYou shared it with Mina. It was the best one ever.",
+           Tell("The cherry bun in your pocket had gone a little flat.\nYou shared it with Mina. It was the best one "
+                "ever.",
                 "ポケットから、少しつぶれたさくらパンが出てきた。\nミナと半分こした。今まででいちばんおいしかった。")),
     };
 }
@@ -124,7 +123,7 @@ Script InTheLampRoom() {
         CrossFade(60, {Set(chapter, NextMorning), EraseScene(), Transfer(VillageMap, 15, 14, Direction::Down),
                        SetTheLight()}),
         If(guide, Is::Equal, GreatLamp, line::SetPartyMember{3, SheetOf(Cat)}),
-Walk(playerId, {Go::MoveDown, Go::MoveDown}),
-If(guide, Is::Equal, GreatLamp, {Play(Cue::Mew), Wait(40), Welcome({"Duchess", "マダム"})}),
+        Walk(playerId, {Go::MoveDown, Go::MoveDown}),
+        If(guide, Is::Equal, GreatLamp, {Play(Cue::Mew), Wait(40), Welcome({"Duchess", "マダム"})}),
     };
 }

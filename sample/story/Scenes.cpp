@@ -11,7 +11,7 @@ Script AskForName() {
               {"\\f[17]\\c[2]Type your name, then press {Enter}", "\\f[17]\\c[2]なまえを入力して {Enter}"},
               {.x = 320, .y = 120, .anchor = PictureAnchor::TopCenter}),
         ShowShape(picture::nameLine, "<SQUARE>", 300, 2, {.x = 170, .y = 184, .red = 85, .green = 70, .blue = 48}),
-Set(setting::inputX, 178),
+        Set(setting::inputX, 178),
         Set(setting::inputY, 158),
         line::TextInput{.target = heroName, .length = longestName},
         IfSame("\\s[0]", "", If(language, Is::Equal, English, SetText(heroName, "Robin"), SetText(heroName, "ロビン"))),
@@ -39,7 +39,8 @@ Script Arrival() {
             "ランタンに、フード！\nほんものの{灯ともし}さんだ！\nわたしはミナ。あなたのなまえは？"),
         AskForName(),
         Say(Mina,
-            "Just in time, {name}! Our lighthouse\nhas been dark for three nights, and\n{Papa's boat} comes home this evening.",
+            "Just in time, {name}! Our lighthouse\nhas been dark for three nights, and\n{Papa's boat} comes home this "
+            "evening.",
             "{name}、ちょうどよかった！\n灯台の火が、もう三晩も消えたままなの。\n今夜は{お父さんの船}"
             "が帰ってくるのに。"),
         Say(Traveller, "Then we'd better light it.\nWho looks after it?",
@@ -47,11 +48,11 @@ Script Arrival() {
         Say(Mina, "Grandpa does. He lives in the house with\nthe {red roof}. I'll come with you!",
             "うちのおじいちゃん。{赤い屋根}の家にいるよ。\nわたしもいっしょに行く！"),
         Welcome({"Mina", "ミナ"}),
-Walk(minaEvent, {Go::ThroughOn, {Go::MoveSpeed, 3}, Go::MoveLeft}),
-Set(chapter, SeeTheKeeper),
-line::SetPartyMember{2, SheetOf(Mina)},
-line::GatherParty{},
-Walk(playerId, {Go::MoveRight}),
+        Walk(minaEvent, {Go::ThroughOn, {Go::MoveSpeed, 3}, Go::MoveLeft}),
+        Set(chapter, SeeTheKeeper),
+        line::SetPartyMember{2, SheetOf(Mina)},
+        line::GatherParty{},
+        Walk(playerId, {Go::MoveRight}),
     };
 }
 

@@ -7,7 +7,6 @@ namespace {
 constexpr int windowTop = 344, windowHeight = 128;
 constexpr int diamonds = 0, seaFog = 0;  // rows of the transitions, and of the fogs
 
-
 // The program draws only a message's text. This puts a frame and a face behind it.
 Script MessageWindow() {
     constexpr int32_t shown = CSelf(0), wanted = CSelf(1);  // 0 no window, else the face's number + 1
@@ -32,9 +31,8 @@ Script GoalLine() {
     constexpr int32_t shown = CSelf(0), wanted = CSelf(1), width = CSelf(2);
     const auto goal = [&](Chapter when, Icon icon, const std::string& english, const std::string& japanese) {
         const std::string start = "\\f[16]" + IconCode(icon) + " \\my[-3]";
-        return If(
-            shown, Is::Equal, when,
-            Write(picture::goal, {start + english, start + japanese}, {.x = 24, .y = 18, .frames = 15}));
+        return If(shown, Is::Equal, when,
+                  Write(picture::goal, {start + english, start + japanese}, {.x = 24, .y = 18, .frames = 15}));
     };
     return {
         If(setting::eventRuns, Is::Equal, 0, Set(wanted, chapter), Set(wanted, 0)),
@@ -59,7 +57,13 @@ Script GoalLine() {
 Script Lights(const std::vector<Spot>& lights) {
     Script script;
     for (int number = picture::firstLight; const auto [x, y] : lights) {
-        const Look look{.x = x, .y = y, .opacity = 220, .blend = additive, .zoomX = 130, .anchor = PictureAnchor::Center, .mapLinked = true};
+        const Look look{.x = x,
+                        .y = y,
+                        .opacity = 220,
+                        .blend = additive,
+                        .zoomX = 130,
+                        .anchor = PictureAnchor::Center,
+                        .mapLinked = true};
         script += {ShowImage(number, "Pictures/Glow.png", look), MovePictures(number, look)};
         ++number;
     }
@@ -81,9 +85,14 @@ Script Light(const std::vector<Scenery>& places) {
         Set(setting::fog, seaFog),
         Set(setting::fogOpacity, 75),
         lamps,
-ShowImage(picture::ownLight, "Pictures/Glow.png", {.opacity = 0, .anchor = PictureAnchor::Center}),
-If(map, Is::Equal, CapeMap, ShowImage(picture::moon, "Pictures/Moon.png", {.x = moonOverSea.x * artScale + 1, .y = moonOverSea.y * artScale + 1, .opacity = 220, .anchor = PictureAnchor::Center})),
-};
+        ShowImage(picture::ownLight, "Pictures/Glow.png", {.opacity = 0, .anchor = PictureAnchor::Center}),
+        If(map, Is::Equal, CapeMap,
+           ShowImage(picture::moon, "Pictures/Moon.png",
+                     {.x = moonOverSea.x * artScale + 1,
+                      .y = moonOverSea.y * artScale + 1,
+                      .opacity = 220,
+                      .anchor = PictureAnchor::Center})),
+    };
 }
 
 // The light of the player's lantern goes where he goes.
@@ -119,8 +128,9 @@ void AddStagecraft(GameData& game, const std::vector<Scenery>& places) {
     game.AddSystemRow(systemType::panoramas, {"Pictures/Fog.png", -3, 0, 1});
     game.commonEvents.push_back({"Message window", CommonEventTrigger::AlwaysParallel, {}, MessageWindow()});
     game.commonEvents.push_back({"Goal", CommonEventTrigger::AlwaysParallel, {}, GoalLine()});
-    game.commonEvents.push_back({"Own light", CommonEventTrigger::Parallel, {{chapter, Is::Equal, GoToTheCape}}, OwnLight()});
-game.commonEvents.push_back({"Light", CommonEventTrigger::Called, {}, Light(places)});
+    game.commonEvents.push_back(
+        {"Own light", CommonEventTrigger::Parallel, {{chapter, Is::Equal, GoToTheCape}}, OwnLight()});
+    game.commonEvents.push_back({"Light", CommonEventTrigger::Called, {}, Light(places)});
 }
 
 Script SetUpWindows() {

@@ -120,7 +120,8 @@ Script Receive(Icon icon, const std::string& english, const std::string& japanes
 
 Script Welcome(const Text& follower) {
     const std::string heart = IconCode(Icon::Heart);
-    return {Play(Cue::Friend), Tell(heart + " {" + follower.english + "} comes along!", heart + " {" + follower.japanese + "} がなかまになった！")};
+    return {Play(Cue::Friend), Tell(heart + " {" + follower.english + "} comes along!",
+                                    heart + " {" + follower.japanese + "} がなかまになった！")};
 }
 
 Script CrossFade(int frames, const Script& changes) {

@@ -69,7 +69,7 @@ MoveRouteData Paces(int left, int right, int y);
 // Pages. The last one whose conditions hold is the active one.
 EventPage Person(std::vector<Condition> when, Figure figure, int direction, MoveRouteData habit, const Script& talk);
 EventPage Thing(std::vector<Condition> when, std::string sheet,
-                const Script& look);  // without a sheet, part of the map
+                const Script& look);                                             // without a sheet, part of the map
 EventPage Flier(std::string sheet, int speed, int wingSpeed, RouteSteps round);  // by day, over all that is in its way
 EventPage Threshold(std::vector<Condition> when, const Script& step);
 inline EventPage Gone(std::vector<Condition> when) { return Thing(std::move(when), "", {}); }

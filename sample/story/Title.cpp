@@ -10,7 +10,8 @@ constexpr int anHour = 60 * 60 * 60;  // what takes so long seems to go on for e
 Script TitleTexts() {
     return {
         ShowLogo({"a tale of five minutes", "五分間のものがたり"}),
-        ShowShape(picture::keysBand, "<SQUARE>", 640, 52, {.y = 428, .opacity = 215, .red = 14, .green = 13, .blue = 24}),
+        ShowShape(picture::keysBand, "<SQUARE>", 640, 52,
+                  {.y = 428, .opacity = 215, .red = 14, .green = 13, .blue = 24}),
         Write(picture::keys,
               {"\\f[15]<C>{Arrows} walk     {Enter} or {Z} talk, choose     {Esc} or {X} cancel\n"
                "{F4} window size     {F11} full screen     {F12} title",
@@ -58,11 +59,14 @@ Script ShowHarbour(Daytime time) {
 Script ShowLogo(const Text& subtitle) {
     return {
         ShowTranslated(picture::logo, {"Pictures/LogoEnglish.png", "Pictures/LogoJapanese.png"}, {.x = 110, .y = 26}),
-        Write(picture::subtitle, {"\\f[17]" + subtitle.english, "\\f[17]" + subtitle.japanese}, {.x = 320, .y = 132, .anchor = PictureAnchor::TopCenter}),
+        Write(picture::subtitle, {"\\f[17]" + subtitle.english, "\\f[17]" + subtitle.japanese},
+              {.x = 320, .y = 132, .anchor = PictureAnchor::TopCenter}),
     };
 }
 
-Script Curtain(int frames) { return ShowShape(picture::curtain, "<SQUARE>", 640, 480, {.frames = frames, .red = 0, .green = 0, .blue = 0}); }
+Script Curtain(int frames) {
+    return ShowShape(picture::curtain, "<SQUARE>", 640, 480, {.frames = frames, .red = 0, .green = 0, .blue = 0});
+}
 
 Script Title() {
     constexpr int32_t hasSave = CSelf(0);
@@ -77,7 +81,7 @@ Script Title() {
     return {
         SetUpWindows(),
         Curtain(0),
-Transfer(HouseMap, 0, 0),  // parallel events, which draw the windows, need a map
+        Transfer(HouseMap, 0, 0),  // parallel events, which draw the windows, need a map
         Play(Music::Harbour),
         Play(Ambience::Waves, 120),
         CrossFade(20, {ShowHarbour(Daytime::Evening), Petals(), TitleTexts()}),

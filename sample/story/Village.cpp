@@ -37,7 +37,7 @@ void AddDog(MapData& map) {
         Nightfall(),
     };
     const MoveRouteData sniffs = Paces(24, 26, 15);
-AddEvent(map, "Biscuit", 24, 15,
+    AddEvent(map, "Biscuit", 24, 15,
              {Person({}, Dog, Direction::Left, sniffs, bark),
               Person({From(FindTheDog)}, Dog, Direction::Left, sniffs, bargain),
               Person({From(FeedTheDog)}, Dog, Direction::Left, sniffs, dig),
@@ -135,9 +135,8 @@ void AddSigns(MapData& map) {
                          "\\f[17]41 people, \\c[5]1 cat\\c[0], {1 dog}  \\f[14]\\c[3](mind your spoons)",
                          "\\f[32]\\c[4]\\r[鴎,かもめ]\\r[ヶ浦,がうら]\\f[20]\\c[0]　へ ようこそ！\n"
                          "\\f[17]村人41人、\\c[5]ネコ1匹\\c[0]、{イヌ1匹}　\\f[14]\\c[3]（スプーンに注意）"))});
-    AddEvent(
-        map, "Road sign", 29, 9,
-        {Thing({}, "", Tell("{East:} the cape and the lighthouse", "{東：}\\r[岬,みさき]と\\r[灯台,とうだい]"))});
+    AddEvent(map, "Road sign", 29, 9,
+             {Thing({}, "", Tell("{East:} the cape and the lighthouse", "{東：}\\r[岬,みさき]と\\r[灯台,とうだい]"))});
     AddEvent(map, "Well", 15, 12,
              {Thing({}, "",
                     Tell("Far down, somebody with a lantern looks up at you.",
@@ -147,8 +146,11 @@ void AddSigns(MapData& map) {
 
 void AddWildlife(MapData& map) {
     using enum Go;
-    const EventPage gull = Flier("Things/Gull.png", 2, 3, {MoveRight, MoveRight, MoveRight, MoveDownRight, MoveDownLeft, MoveLeft, MoveLeft, MoveLeft, MoveUpLeft, MoveUpRight});
-    const EventPage butterfly = Flier("Things/Butterfly.png", 1, 1, {MoveUpRight, MoveDownRight, MoveLeft, MoveUp, MoveDownLeft});
+    const EventPage gull = Flier("Things/Gull.png", 2, 3,
+                                 {MoveRight, MoveRight, MoveRight, MoveDownRight, MoveDownLeft, MoveLeft, MoveLeft,
+                                  MoveLeft, MoveUpLeft, MoveUpRight});
+    const EventPage butterfly =
+        Flier("Things/Butterfly.png", 1, 1, {MoveUpRight, MoveDownRight, MoveLeft, MoveUp, MoveDownLeft});
     AddEvent(map, "Gull", 6, 18, {gull});
     AddEvent(map, "Gull", 21, 19, {gull});
     AddEvent(map, "Butterfly", 7, 14, {butterfly});
@@ -157,9 +159,8 @@ void AddWildlife(MapData& map) {
 
 void AddWays(MapData& map) {
     AddEvent(map, "Keeper's door", 15, 6, {Threshold({}, {Play(Cue::Door), GoTo(HouseMap, 10, 9, Direction::Up)})});
-    AddEvent(
-        map, "Rosa's door", 6, 6,
-        {Threshold({}, Tell("It's locked, and smells of bread.", "カギがかかっている。パンのにおいがする。"))});
+    AddEvent(map, "Rosa's door", 6, 6,
+             {Threshold({}, Tell("It's locked, and smells of bread.", "カギがかかっている。パンのにおいがする。"))});
     AddEvent(map, "Finn's door", 24, 6,
              {Threshold({}, Tell("A note on the door: \"Gone fishing. As ever.\"",
                                  "はり紙がある。「釣りに出ています。いつもどおり」"))});
@@ -193,6 +194,6 @@ void PeopleVillage(MapData& map) {
     AddBoy(map);
     AddCaptain(map);
     AddSigns(map);
-AddWildlife(map);
-AddWays(map);
+    AddWildlife(map);
+    AddWays(map);
 }

@@ -10,7 +10,7 @@ namespace {
 class RealProgram {
 public:
     explicit RealProgram(const std::filesystem::path& game) {
-        setenv("XDG_RUNTIME_DIR", game.c_str(), true);  // so that it doesn't mind one that the user plays
+        setenv("XDG_RUNTIME_DIR", game.c_str(), true);   // so that it doesn't mind one that the user plays
         setenv("ASAN_OPTIONS", "detect_leaks=0", true);  // the desktop's libraries leak
         std::string name = game / "Tekto";
         char* words[] = {name.data(), nullptr};

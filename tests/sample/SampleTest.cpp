@@ -108,19 +108,25 @@ TestPicture SampleTest::Look() {
 
 bool SampleTest::IsChoosing() { return ReadVariable(choiceUnderCursor) >= 0; }
 
-bool SampleTest::IsFree() { return gameMap.Loaded() && mainInterpreter.IsIdle() && ReadVariable(chapter) != AtTheTitle; }
+bool SampleTest::IsFree() {
+    return gameMap.Loaded() && mainInterpreter.IsIdle() && ReadVariable(chapter) != AtTheTitle;
+}
 
 void SampleTest::ReadOn(const std::string& words) {
-    const auto found = [&] { return !words.empty() && screenState.windows.message.text.find(words) != std::string::npos; };
+    const auto found = [&] {
+        return !words.empty() && screenState.windows.message.text.find(words) != std::string::npos;
+    };
     const auto waits = [] { return screenState.windows.message.open && messageWindow.cursorShown; };
     Step(2);
-    Until("reading", [&] { return IsFree() || IsChoosing() || IsTextInputOpen() || (waits() && found()); },
-          [&] { waits() ? Tap(SDL_SCANCODE_Z) : Step(); });
+    Until(
+        "reading", [&] { return IsFree() || IsChoosing() || IsTextInputOpen() || (waits() && found()); },
+        [&] { waits() ? Tap(SDL_SCANCODE_Z) : Step(); });
 }
 
 void SampleTest::Pick(int choice) {
     Step(10);
-    Until("choosing", [&] { return ReadVariable(choiceUnderCursor) == choice; }, [&] { Tap(SDL_SCANCODE_DOWN); });
+    Until(
+        "choosing", [&] { return ReadVariable(choiceUnderCursor) == choice; }, [&] { Tap(SDL_SCANCODE_DOWN); });
     Tap(SDL_SCANCODE_RETURN);
 }
 
@@ -131,18 +137,21 @@ void SampleTest::TypeName(const char* name) {
 }
 
 bool SampleTest::Approach(const std::string& name) {
-    const auto event = std::ranges::find(gameMap.events, name, [](const Game_Event& each) { return each.eventData.name; });
+    const auto event =
+        std::ranges::find(gameMap.events, name, [](const Game_Event& each) { return each.eventData.name; });
     if (event == gameMap.events.end()) return false;
     bool lost = false;
-    Until("the way to " + name, [&] { return lost || !IsFree(); }, [&] {
-        if (gamePlayer.moving) return Step();
-        const int direction = FirstStepTo(*event);
-        lost = direction == Direction::None;
-        if (lost) return;
-        const bool beside = std::abs(event->x - gamePlayer.x) + std::abs(event->y - gamePlayer.y) == tile;
-        const bool faces = beside && gamePlayer.direction == direction && event->trigger == StartType::ActionKey;
-        Tap(faces ? SDL_SCANCODE_Z : arrows.at(direction));
-    });
+    Until(
+        "the way to " + name, [&] { return lost || !IsFree(); },
+        [&] {
+            if (gamePlayer.moving) return Step();
+            const int direction = FirstStepTo(*event);
+            lost = direction == Direction::None;
+            if (lost) return;
+            const bool beside = std::abs(event->x - gamePlayer.x) + std::abs(event->y - gamePlayer.y) == tile;
+            const bool faces = beside && gamePlayer.direction == direction && event->trigger == StartType::ActionKey;
+            Tap(faces ? SDL_SCANCODE_Z : arrows.at(direction));
+        });
     return !lost;
 }
 
@@ -152,14 +161,16 @@ void SampleTest::Visit(const std::string& name, const std::string& words) {
 }
 
 void SampleTest::PlayStory(Language tongue, Guide choice, const std::function<void(const std::string&)>& look) {
-    const auto words = [&](const char* english, const char* japanese) { return tongue == English ? english : japanese; };
+    const auto words = [&](const char* english, const char* japanese) {
+        return tongue == English ? english : japanese;
+    };
     if (tongue == Japanese) Pick(2);
     ReadOn();
     look("title");
     Pick(0);
     ReadOn();
     TypeName(words("Ash", "あかり"));
-    
+
     Tap(SDL_SCANCODE_RETURN);
     ReadOn();
     Visit("Village sign", words("welcomes", "ようこそ"));

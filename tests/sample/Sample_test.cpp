@@ -21,8 +21,6 @@ namespace {
 
 using testing::HasSubstr;
 
-
-
 class WholeWay : public SampleTest {
 protected:
     // Saves on the morning after, plays to the end, and goes on from the save.
@@ -83,7 +81,8 @@ TEST_F(SampleTest, EveryMessageFitsItsWindow) {
             Game_TextObject text;
             text.SetText(ExpandControlCodes({}, command.texts[0], {.atLine = true}));
             const TextSize size = MeasureText(text);
-            EXPECT_TRUE(size.width <= width && size.height <= height) << size.width << " x " << size.height << ": " << command.texts[0];
+            EXPECT_TRUE(size.width <= width && size.height <= height)
+                << size.width << " x " << size.height << ": " << command.texts[0];
             ++measured;
         }
     };
@@ -111,8 +110,9 @@ class LongPlay : public SampleTest {
 protected:
     void DoSomething() {
         constexpr int quit = 3;
-        constexpr SDL_Scancode keys[] = {SDL_SCANCODE_UP,    SDL_SCANCODE_DOWN, SDL_SCANCODE_LEFT, SDL_SCANCODE_RIGHT,
-                                         SDL_SCANCODE_RETURN, SDL_SCANCODE_Z,    SDL_SCANCODE_X,    SDL_SCANCODE_ESCAPE};
+        constexpr SDL_Scancode keys[] = {SDL_SCANCODE_UP,    SDL_SCANCODE_DOWN,   SDL_SCANCODE_LEFT,
+                                         SDL_SCANCODE_RIGHT, SDL_SCANCODE_RETURN, SDL_SCANCODE_Z,
+                                         SDL_SCANCODE_X,     SDL_SCANCODE_ESCAPE};
         if (ReadVariable(chapter) == AtTheTitle) {
             ReadOn();
             if (IsChoosing()) Pick(UpTo(quit));
@@ -148,7 +148,8 @@ TEST_F(LongPlay, ShowsNoErrorAndLeavesNothing) {
         int graphs = 0;
     } most;
     afterFrame = [&] {
-        if (framesPlayed % 16 == 0) most = {std::max(most.memory, MemoryInUse()), std::max(most.graphs, qz::GetGraphHandleCount())};
+        if (framesPlayed % 16 == 0)
+            most = {std::max(most.memory, MemoryInUse()), std::max(most.graphs, qz::GetGraphHandleCount())};
     };
     if (asked) drawEvery = 1;
     PlayStory(Japanese, SkyLanterns, [](const std::string&) {});
@@ -161,7 +162,8 @@ TEST_F(LongPlay, ShowsNoErrorAndLeavesNothing) {
         DoSomething();
         endings += before == GoToTheCape && ReadVariable(chapter) == NextMorning;
     }
-    std::printf("%d endings; at most %zu bytes and %d graphs, after %zu and %d in the story\n", endings, most.memory, most.graphs, story.memory, story.graphs);
+    std::printf("%d endings; at most %zu bytes and %d graphs, after %zu and %d in the story\n", endings, most.memory,
+                most.graphs, story.memory, story.graphs);
     EXPECT_LE(most.memory, story.memory + story.memory / 20);
     EXPECT_LE(most.graphs, story.graphs + story.graphs / 20);
     EXPECT_EQ(EndProgram(), 0);
