@@ -10,7 +10,7 @@ namespace qz {
 namespace {
 
 // Makes one block of this one and the next.
-void JoinNext(LibHeap& heap, MemTag* tag) {
+inline void JoinNext(LibHeap& heap, MemTag* tag) {
     MemTag* joined = tag->next;
     tag->size += joined->size;
     tag->next = joined->next;
@@ -21,7 +21,7 @@ void JoinNext(LibHeap& heap, MemTag* tag) {
 bool IsFree(const MemTag* tag) { return tag && tag->isFree; }
 
 // Counts the block as used no longer, and adds a free block behind it to it.
-void OpenBlock(LibHeap& heap, MemTag* tag) {
+inline void OpenBlock(LibHeap& heap, MemTag* tag) {
     heap.used.Remove(*tag);
     --tag->memory->usedBlocks;
     if (!IsFree(tag->next)) return;

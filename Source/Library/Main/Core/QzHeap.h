@@ -227,6 +227,12 @@ template <class... Arguments>
     StopForDamage(tag);
 }
 
+[[noreturn]] inline void StopForBrokenGuards(MemTag* tag, const char16_t* operation) {
+    StopForDamage(tag,
+                  u"%s Error : デバッグ領域の破壊を確認しました、メモリの不正なアクセスが発生したことが考えられます",
+                  operation);
+}
+
 // These three stop the process, in the name of `operation`, unless the block is what they ask for.
 inline void RequireTag(MemTag* tag, const char16_t* operation) {
     if (tag->magic == MemTag::magicId) return;
@@ -236,10 +242,7 @@ inline void RequireTag(MemTag* tag, const char16_t* operation) {
                   operation);
 }
 inline void RequireGuards(MemTag* tag, const char16_t* operation) {
-    if (tag->isSeparate || tag->AreGuardsIntact()) return;
-    StopForDamage(tag,
-                  u"%s Error : デバッグ領域の破壊を確認しました、メモリの不正なアクセスが発生したことが考えられます",
-                  operation);
+    if (!tag->isSeparate && !tag->AreGuardsIntact()) StopForBrokenGuards(tag, operation);
 }
 inline void RequireInUse(MemTag* tag, const char16_t* operation, const char16_t* attempt) {
     if (tag->userSize.load(std::memory_order_relaxed) > 0) return;

@@ -94,7 +94,7 @@ private:
 };
 constinit thread_local ThreadMemory threadMemory;
 
-void Stamp(MemTag* tag, size_t size, bool noDump, std::source_location caller) {
+[[gnu::always_inline]] inline void Stamp(MemTag* tag, size_t size, bool noDump, std::source_location caller) {
     const uint16_t time = memoryTime.load(std::memory_order_relaxed);
     GiveToUser(tag, size, {.caller = caller, .id = threadMemory.NewId(), .time = time, .noDump = noDump});
 }
@@ -146,12 +146,19 @@ MemTag* TakeFromHeaps(size_t size, size_t alignment) {
     return tag;
 }
 
+[[gnu::noinline]] void ReturnToHeap(MemTag* tag) {
+    const std::lock_guard guard(memoryLock);
+    ReleaseBlock(tag);
+}
+
 [[gnu::always_inline]] inline void* Allocate(size_t size, size_t alignment, bool noDump, std::source_location caller) {
     size = std::max<size_t>(size, 1);
     const bool isPlain = size <= largestSmallSize && alignment <= blockAlignment;
     MemTag* tag = isPlain ? threadMemory.Take(BlockSize(size)) : nullptr;
-    if (!tag) tag = TakeFromHeaps(size, alignment);
-    if (!tag) return nullptr;
+    if (!tag) [[unlikely]] {
+        tag = TakeFromHeaps(size, alignment);
+        if (!tag) return nullptr;
+    }
     Stamp(tag, size, noDump, caller);
     if (IsWatched()) [[unlikely]] {
         WatchNewBlock(u"mem alloc  ", tag);
@@ -161,9 +168,9 @@ MemTag* TakeFromHeaps(size_t size, size_t alignment) {
 
 [[gnu::always_inline]] inline void Release(MemTag* tag) {
     TakeFromUser(tag);
-    if (threadMemory.Keep(tag)) return;
-    const std::lock_guard guard(memoryLock);
-    ReleaseBlock(tag);
+    if (!threadMemory.Keep(tag)) [[unlikely]] {
+        ReturnToHeap(tag);
+    }
 }
 
 bool ResizeInPlace(MemTag* tag, size_t size, size_t alignment) {
@@ -213,7 +220,7 @@ void FreeLibMemory(void* block) {
     if (!block) return;
     MemTag* tag = TagOf(block);
     GetAllocSize(tag);  // stops the process unless the block is in use
-    RequireGuards(tag, u"FreeMemory");
+    if (!tag->AreGuardsIntact()) StopForBrokenGuards(tag, u"FreeMemory");
     if (IsWatched()) [[unlikely]] {
         WatchBeforeFree(tag);
         Release(tag);
