@@ -50,6 +50,11 @@ struct alignas(blockAlignment) HeapMemory {
     HeapMemory* next = nullptr;  // the next older one
     int usedBlocks = 0;
     bool isProvided = false;  // it goes back to the provider with its last block
+
+    bool Holds(const std::byte* start, size_t size) const {
+        const size_t offset = AddressOf(start) - AddressOf(room.data());
+        return offset < room.size() && size <= room.size() - offset;
+    }
 };
 
 // The highest bit of a size, and the five bits below that.

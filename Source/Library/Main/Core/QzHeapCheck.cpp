@@ -15,11 +15,6 @@ void Require(bool sound, MemTag* shown, const char16_t* fault, Arguments... argu
 
 const char16_t* Truth(bool value) { return value ? u"TRUE" : u"FALSE"; }
 
-bool Holds(const HeapMemory& memory, const std::byte* start, size_t size) {
-    const size_t offset = AddressOf(start) - AddressOf(memory.room.data());
-    return offset < memory.room.size() && size <= memory.room.size() - offset;
-}
-
 uintptr_t StartOf(MemTag* tag) { return AddressOf(tag->Start()); }
 uintptr_t EndOf(MemTag* tag) { return StartOf(tag) + tag->size; }
 
@@ -30,7 +25,7 @@ void CheckTags(const HeapMemory& memory) {
         // A tag in such a place can't even be read.
         Require(memory.heap->separateTags || AddressOf(tag) % blockAlignment == 0, nullptr, misaligned, separate);
         RequireTag(tag, u"HeapErrorCheck");
-        Require(tag->memory == &memory && Holds(memory, tag->Start(), tag->size), tag,
+        Require(tag->memory == &memory && memory.Holds(tag->Start(), tag->size), tag,
                 u"メモリタグが確保したヒープメモリの範囲にありません  Heap->UseSeparateInfo = %s", separate);
         RequireGuards(tag, u"HeapErrorCheck");
         Require(StartOf(tag) % blockAlignment == 0, tag, misaligned, separate);
@@ -138,7 +133,7 @@ void CheckUserBytes(MemTag& tag) {
             u"MemTag->UserAddress:0x%016llx  Heap->Aligned:0x%08x",
             AddressOf(tag.user), static_cast<unsigned>(alignment));
     const bool inPlace =
-        tag.isSeparate ? Holds(*tag.memory, tag.user, tag.userSize) : tag.user == tag.Start() + sizeof tag;
+        tag.isSeparate ? tag.memory->Holds(tag.user, tag.userSize) : tag.user == tag.Start() + sizeof tag;
     Require(inPlace, &tag, u"ユーザーメモリが確保したヒープメモリの範囲にありません  Heap->UseSeparateInfo = %s",
             Truth(tag.isSeparate));
 }

@@ -30,7 +30,9 @@ void LogMemoryTagInfo(MemTag& tag) {
         "  data:[",
         tag.size, Kilobytes(tag.size), userSize, Kilobytes(userSize), tag.time.load(), name.data(), caller.line(),
         tag.id.load(), AddressOf(tag.user));
-    for (size_t i = 0; i < std::min(userSize, mostDataBytes); ++i) {
+    const size_t shown = std::min(userSize, mostDataBytes);
+    const bool canBeRead = tag.memory && tag.memory->Holds(tag.user, shown);  // a damaged tag may point anywhere
+    for (size_t i = 0; canBeRead && i < shown; ++i) {
         line += CharFormat(i == 0 ? "%02x" : " %02x", ReadByte(tag.user + i));
     }
     AddLogText(line + "]\n");
