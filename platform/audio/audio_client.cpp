@@ -12,8 +12,9 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr REFERENCE_TIME standardPeriod = 100'000, minimumPeriod = 30'000;
-constexpr REFERENCE_TIME shortestSharedBuffer = 3 * standardPeriod;  // more than a sound card takes at once
+// A writer looks for room twice in a period, and waking a thread costs more than mixing does. So the period is as long
+// as two blocks of the sound card, and the buffer holds both even at 44100 Hz: the writer may miss a whole block.
+constexpr REFERENCE_TIME standardPeriod = 400'000, shortestSharedBuffer = 480'000, minimumPeriod = 30'000;
 constexpr REFERENCE_TIME longestBuffer = 2 * referenceTimesPerSecond;
 constexpr size_t exclusiveAlignment = 32;  // frames
 

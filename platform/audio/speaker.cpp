@@ -20,7 +20,7 @@ using namespace std::chrono_literals;
 using RealClock = std::chrono::steady_clock;
 
 constexpr int cardBlockFrames = 1024;
-constexpr std::chrono::milliseconds silentBlockTime = 10ms, cardCheckTime = 100ms, longestCatchUp = 50ms;
+constexpr std::chrono::milliseconds silentBlockTime = 20ms, cardCheckTime = 250ms, longestCatchUp = 100ms;
 
 std::mutex openLock;
 std::weak_ptr<Speaker> openSpeaker;

@@ -36,7 +36,7 @@ protected:
         EXPECT_TRUE(HasInOrder(TakeLog(), start.log));
         if (!opens) return;
         PlaySoundHandle(Load(Samples(rampRate, 8192)), SoundPlayType::Once);
-        EXPECT_NEAR(win::testing::HearSoundCard(2000).back().right, 0.25, 1e-4);
+        EXPECT_NEAR(win::testing::HearSoundCard(3000).back().right, 0.25, 1e-4);
     }
 
     // The tone lasts 200 ms. Its energy tells that none of it is missing.

@@ -13,7 +13,7 @@ namespace {
 
 class WasapiOutputTest : public OutputTest {
 protected:
-    static constexpr int bufferFrames = rampRate * 3 / 100;
+    static constexpr int bufferFrames = rampRate * 48 / 1000;
 
     static void ChangeDevice(const win::SoundCard& card) {
         win::testing::SetSoundCard(card);
