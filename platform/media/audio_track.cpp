@@ -41,11 +41,18 @@ void AudioTrack::Seek(int64_t frame) {
     const int64_t runUp = Shape().rate / 2;  // a decoder needs a few packets before it sounds right
     wanted_ = std::clamp<int64_t>(frame, 0, maxFrames);
     if (!HasFailed()) {
-        const bool mayJump = container_->Kind().hasExactTimes && wanted_ > 2 * runUp && wanted_ < length_;
+        const bool mayJump = HasExactTimes() && wanted_ > 2 * runUp && wanted_ < length_;
         if (wanted_ >= pieceStart_ && (!mayJump || wanted_ < PieceEnd() + 2 * runUp)) return;
         if (mayJump && JumpBefore(wanted_ - runUp) && pieceStart_ <= wanted_) return;
     }
     failed_ = !Rewind();
+}
+
+// Plain samples can be counted, whatever kind of file holds them, unless it rounds its times.
+bool AudioTrack::HasExactTimes() const {
+    const AVCodecID codec = codec_.Context().codec_id;
+    const bool isPlain = codec >= AV_CODEC_ID_PCM_S16LE && codec <= AV_CODEC_ID_PCM_F64LE;
+    return container_->Kind().hasExactTimes || (isPlain && timeUnit_.num == 1 && timeUnit_.den == Shape().rate);
 }
 
 // Opens the file anew, because a jump to its start would not pass over the encoder's delay in every kind of file.

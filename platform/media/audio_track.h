@@ -29,6 +29,7 @@ public:
 private:
     explicit AudioTrack(IMFByteStream& bytes) : bytes_(bytes) {}
 
+    bool HasExactTimes() const;
     bool Rewind();
     bool JumpBefore(int64_t frame);
     int64_t CountFrames();

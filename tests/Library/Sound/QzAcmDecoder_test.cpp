@@ -74,18 +74,37 @@ TEST_F(AcmDecoder, TakesAWaveFileWhoseFormatComesFirst) {
 }
 
 TEST_F(AcmDecoder, HasWorkedItsWayToTheLoopTargetBeforeTheJump) {
-    OpenSound sound(File(Ramp(0, 32000)), Only(soundMethod::compressedWave));
+    // Blocks of 8185 samples: a seek alone begins more than one of them early.
+    OpenSound sound(
+        Riff(FormatChunk({.tag = 0x11, .bits = 4, .blockAlign = 4096}) + Chunk("data", std::string(40960, '\0'))));
     SoundDecoder& decoder = *sound.convert->decoder;
-    for (const int target : {25000, 25000, 12000}) {
-        decoder.SetLoopTarget(target);
-        sound.ReadFrom(0, 32000);
-        const int64_t landing = decoder.Seek(target);
-        EXPECT_TRUE(landing <= target && landing >= target - 10240 / 2) << landing;
+    for (const int block : {7, 7, 3}) {
+        SetSoundDecoderLoopTarget(*sound.convert, block * 8185 + 100);
+        sound.ReadFrom(0, 81850);
+        EXPECT_EQ(decoder.Seek(block * 8185 + 100), block * 8185);
         sound.Read();
-        EXPECT_EQ(sound.ReadFrom(target, 5), Ramp(target, target + 5));
     }
-    sound.Read();
-    EXPECT_EQ(decoder.Seek(100), 0);
+    EXPECT_EQ(decoder.Seek(5 * 8185 + 100), 4 * 8185);
+}
+
+TEST_F(AcmDecoder, ASeekConvertsOnlyWhatLiesJustBeforeItsGoal) {
+    std::string frames;
+    for (int i = 0; i < 8; ++i) frames += SoundFile("sweep.mp3");
+    for (const std::string& file : {frames, File(Ramp(0, 32000))}) {
+        OpenSound sound(file, Only(soundMethod::mp3 | soundMethod::compressedWave));
+        const int channels = sound.convert->format.channels;
+        const auto whole = sound.Read(sound.Length());
+        for (const int percent : {90, 30, 1, 60, 61}) {
+            const int64_t frame = sound.Length() * percent / 100;
+            const auto samples = sound.ReadFrom(frame, 1000);
+            EXPECT_TRUE(std::ranges::equal(samples, std::span(whole).subspan(frame * channels, 1000 * channels)))
+                << percent;
+        }
+        for (const int percent : {95, 40}) {
+            EXPECT_GT(sound.convert->decoder->Seek(sound.Length() * percent / 100),
+                      sound.Length() * (percent - 10) / 100);
+        }
+    }
 }
 
 TEST_F(AcmDecoder, AFailingSystemRefusesOrEndsTheSound) {

@@ -22,8 +22,8 @@ struct Kind {
 };
 
 template <class Sample>
-std::vector<Sample> SweepSamples(double scale) {
-    std::vector<Sample> samples(4000);
+std::vector<Sample> SweepSamples(double scale, size_t length = 4000) {
+    std::vector<Sample> samples(length);
     for (size_t i = 0; i < samples.size(); ++i) samples[i] = static_cast<Sample>(Sweep(i / 8000.0, 0) * scale);
     return samples;
 }
@@ -35,7 +35,7 @@ std::vector<Kind> Kinds() {
     return {
         {"PCM", File(SweepSamples<int16_t>(32768)), soundMethod::wave, 1, 4000},
         {"floats", File(SweepSamples<float>(1), {.tag = 3, .bits = 32}), soundMethod::wave, 1, 4000},
-        {"long floats", File(SweepSamples<double>(1), {.tag = 3, .bits = 64}), mediaFoundation, 1, 4000},
+        {"long floats", File(SweepSamples<double>(1, 24000), {.tag = 3, .bits = 64}), mediaFoundation, 1, 24000},
         {"MS ADPCM", SoundFile("ms-adpcm.wav"), compressedWave, 2, 17 * 244},
         {"IMA ADPCM", SoundFile("ima-adpcm.wav"), compressedWave, 1, 8 * 505},
         {"A-law", SoundFile("a-law.wav"), compressedWave, 1, 2000},
@@ -74,7 +74,7 @@ TEST_F(SoundDecoders, EveryKindGivesItsSamplesFromAnyPlace) {
         ASSERT_EQ(sound.convert->format, (PcmFormat{kind.channels, kind.rate, 16}));
         EXPECT_EQ(sound.Length(), kind.length);
         EXPECT_EQ(std::ssize(sound.Read()), kind.length * kind.channels);
-        EXPECT_FALSE(sound.convert->decoder->FileLoopArea());
+        EXPECT_FALSE(GetSoundDecoderLoopArea(*sound.convert));
 
         for (const int percent : {1, 80, 50, 52, 10, 75}) {
             const int64_t frame = kind.delay + kind.length * percent / 100;
@@ -164,7 +164,7 @@ TEST_F(SoundDecoders, VorbisCommentsGiveTheLoop) {
     };
     for (const auto& [comments, loop] : cases) {
         const OpenSound sound(VorbisFile{.frames = 2000, .comments = comments}.Encode());
-        EXPECT_EQ(sound.convert->decoder->FileLoopArea(), loop) << comments.front();
+        EXPECT_EQ(GetSoundDecoderLoopArea(*sound.convert), loop) << comments.front();
     }
 }
 

@@ -110,6 +110,7 @@ std::optional<Mp3Frames> ScanMp3Frames(std::span<const uint8_t> file) {
     result.data.reserve(frames.back().End() - first->position);
     for (const auto& [frame, position] : std::span(first, frames.end())) {
         if (frame.channels != result.first.channels || frame.rate != result.first.rate) return std::nullopt;
+        result.starts.push_back({std::ssize(result.data), result.samples});
         result.data.insert(result.data.end(), &data[position], &data[position] + frame.size);
         result.samples += frame.samples;
     }

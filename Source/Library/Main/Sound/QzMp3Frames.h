@@ -20,9 +20,16 @@ struct Mp3Frame {
 // Nothing without the sync bits, and when a field has a reserved value.
 std::optional<Mp3Frame> ParseMp3FrameHeader(std::span<const uint8_t, 4> header);
 
+// Where a frame begins, in the compressed data and in the sound.
+struct FrameStart {
+    int64_t offset = 0;
+    int64_t sample = 0;
+};
+
 struct Mp3Frames {
     Mp3Frame first;
     std::vector<uint8_t> data;  // the whole frames, without the tags and whatever else stood between them
+    std::vector<FrameStart> starts;
     int64_t samples = 0;
 };
 

@@ -24,6 +24,14 @@ int64_t ReadDecodedSound(SoundConvert& convert, std::span<uint8_t> destination);
 
 void SeekSoundDecoder(SoundConvert& convert, int64_t sample);
 
+// Tells where a loop will come back to, so that a decoder that seeks slowly can prepare for it.
+inline void SetSoundDecoderLoopTarget(SoundConvert& convert, int64_t sample) { convert.decoder->SetLoopTarget(sample); }
+
+// In samples; nothing when the file names none.
+inline std::optional<LoopArea> GetSoundDecoderLoopArea(const SoundConvert& convert) {
+    return convert.decoder->FileLoopArea();
+}
+
 int64_t GetSoundDecoderPcmSize(const SoundConvert& convert);  // in bytes, whole frames, never below 0
 
 // All the samples that the file really holds; null when there is no room for them.

@@ -38,12 +38,13 @@ bool FindAcmFunction(const char* name, Function& function) {
 struct CompressedSound {
     std::vector<uint8_t> formatBlock;  // a WAVEFORMATEX and what its codec adds
     std::vector<uint8_t> data;
-    std::optional<int64_t> samples;  // where they have been counted
+    std::optional<int64_t> samples;       // where they have been counted
+    std::vector<FrameStart> frameStarts;  // empty for blocks of one size
 
     const WAVEFORMATEX& Format() const { return *reinterpret_cast<const WAVEFORMATEX*>(formatBlock.data()); }
 };
 
-// A run through the compressed data. It can't go back, only begin again.
+// A run through the compressed data. It can't go back or leap, only begin again somewhere else.
 struct Conversion {
     struct Closer {
         void operator()(HACMSTREAM open) const { acm.streamClose(open, 0); }
@@ -51,11 +52,12 @@ struct Conversion {
     using Stream = std::unique_ptr<AcmStream, Closer>;
 
     Stream stream;                   // null when it couldn't be opened
+    int64_t began = 0;               // the sample
     int64_t used = 0, produced = 0;  // in bytes
 };
 
-// Beside the conversion that is heard, a second one works its way towards the loop target a slice a step, so that the
-// jump back has little left to convert.
+// A seek begins a conversion a little before its goal. Beside the one that is heard, a second one works its way from
+// there towards the loop target a slice a step, so that the jump back has next to nothing left to convert.
 class AcmDecoder : public SoundDecoder {
 public:
     explicit AcmDecoder(CompressedSound sound) : sound_(std::move(sound)) {}
@@ -67,8 +69,8 @@ public:
             !Format().IsPlayable()) {
             return false;
         }
-        main_ = Begin();
-        ahead_ = Begin();
+        main_ = Begin({});
+        ahead_ = Begin({});
         if (!main_.stream || !ahead_.stream) return false;
         pcmSize_ = sound_.samples ? *sound_.samples * output_.nBlockAlign : MostBytesFrom(std::ssize(sound_.data));
         piece_.resize(std::max(Format().BytesPerSecond(), MostBytesFrom(SliceSize())));
@@ -78,7 +80,11 @@ public:
     PcmFormat Format() const override { return PcmFormatOf(output_); }
     int64_t PcmSize() const override { return pcmSize_; }
     std::optional<LoopArea> FileLoopArea() const override { return std::nullopt; }
-    void SetLoopTarget(int64_t sample) override { loopTarget_ = sample * output_.nBlockAlign; }
+
+    void SetLoopTarget(int64_t sample) override {
+        loopTarget_ = sample;
+        if (!LeadsTo(ahead_, sample)) ahead_ = Begin(EntryBefore(sample));
+    }
 
     std::span<const uint8_t> Step() override {
         LookAhead();
@@ -88,8 +94,10 @@ public:
     }
 
     int64_t Seek(int64_t sample) override {
-        const int64_t position = sample * output_.nBlockAlign;
-        if (position < main_.produced) main_ = position < ahead_.produced ? Begin() : std::exchange(ahead_, Begin());
+        if (!LeadsTo(main_, sample)) {
+            main_ = LeadsTo(ahead_, sample) ? std::exchange(ahead_, Begin(EntryBefore(loopTarget_)))
+                                            : Begin(EntryBefore(sample));
+        }
         return main_.produced / output_.nBlockAlign;
     }
 
@@ -97,21 +105,50 @@ private:
     // A block that is larger than the usual slice must still fit.
     int64_t SliceSize() const { return std::max<int64_t>(2048, sound_.Format().nBlockAlign); }
 
-    Conversion Begin() const {
+    // Where a conversion may begin and sound right by this sample. A frame of MP3 needs bytes of those before it.
+    FrameStart EntryBefore(int64_t sample) const {
+        constexpr int64_t runUpBytes = 4096;
+        const std::vector<FrameStart>& starts = sound_.frameStarts;
+        if (!starts.empty()) {
+            const auto holding =
+                std::ranges::upper_bound(starts, std::max<int64_t>(sample, 0), {}, &FrameStart::sample) - 1;
+            return *(std::ranges::upper_bound(starts, std::max<int64_t>(holding->offset - runUpBytes, 0), {},
+                                              &FrameStart::offset) -
+                     1);
+        }
+        const int64_t blockSize = sound_.Format().nBlockAlign;
+        const int64_t blockSamples = MostBytesFrom(blockSize) / output_.nBlockAlign;
+        if (blockSamples == 0) return {};
+        const int64_t holding = std::min(sample / blockSamples, std::ssize(sound_.data) / blockSize);
+        const int64_t block = std::max<int64_t>(holding - runUpBytes / blockSize, 0);
+        return {block * blockSize, block * blockSamples};
+    }
+
+    // The conversion began early enough for the sample, has yet to reach it, and is as near as a new one would be.
+    bool LeadsTo(const Conversion& conversion, int64_t sample) const {
+        const int64_t next = conversion.produced / output_.nBlockAlign;
+        const int64_t entry = EntryBefore(sample).sample;
+        return conversion.began <= entry && entry <= next && next <= sample;
+    }
+
+    Conversion Begin(FrameStart entry) const {
         HACMSTREAM stream = nullptr;
         acm.streamOpen(&stream, nullptr, &sound_.Format(), &output_, nullptr, 0, 0, ACM_STREAMOPENF_NONREALTIME);
-        return {Conversion::Stream(stream)};
+        return {.stream = Conversion::Stream(stream),
+                .began = entry.sample,
+                .used = entry.offset,
+                .produced = entry.sample * output_.nBlockAlign};
     }
 
     int64_t MostBytesFrom(int64_t sourceSize) const {
         DWORD size = 0;
-        return acm.streamSize(main_.stream.get(), sourceSize, &size, ACM_STREAMSIZEF_SOURCE) == 0 ? size : 0;
+        const HACMSTREAM stream = main_.stream.get();
+        return stream && acm.streamSize(stream, sourceSize, &size, ACM_STREAMSIZEF_SOURCE) == 0 ? size : 0;
     }
 
     void LookAhead() {
         constexpr int64_t closeEnough = 10240;
-        if (ahead_.produced > loopTarget_) ahead_ = Begin();
-        const int64_t way = loopTarget_ - ahead_.produced;
+        const int64_t way = loopTarget_ * output_.nBlockAlign - ahead_.produced;
         if (way > closeEnough) ConvertSlice(ahead_, std::min(way, std::ssize(piece_)));
     }
 
@@ -136,7 +173,7 @@ private:
     WAVEFORMATEX output_;
     int64_t pcmSize_ = 0;
     Conversion main_, ahead_;
-    int64_t loopTarget_ = 0;  // in bytes
+    int64_t loopTarget_ = 0;  // a sample
     std::vector<uint8_t> piece_;
 };
 
@@ -183,7 +220,8 @@ std::vector<uint8_t> MakeMp3FormatBlock(const Mp3Frame& first) {
 
 std::unique_ptr<SoundDecoder> OpenMp3Data(std::span<const uint8_t> data) {
     auto frames = ScanMp3Frames(data);
-    return frames ? OpenAcmDecoder({MakeMp3FormatBlock(frames->first), std::move(frames->data), frames->samples})
+    return frames ? OpenAcmDecoder({MakeMp3FormatBlock(frames->first), std::move(frames->data), frames->samples,
+                                    std::move(frames->starts)})
                   : nullptr;
 }
 
@@ -225,7 +263,10 @@ std::unique_ptr<SoundDecoder> OpenAcmWaveDecoder(DataStream& source, const Sound
 }
 
 std::unique_ptr<SoundDecoder> OpenAcmMp3Decoder(DataStream& source, const SoundDecoderOptions&) {
-    return acm.module ? OpenMp3Data(ReadSoundSource(source, 0, MeasureSoundSource(source))) : nullptr;
+    if (!acm.module) return nullptr;
+    // Files of every later kind come by here, and may be large.
+    if (const auto* memory = dynamic_cast<MemoryStream*>(&source)) return OpenMp3Data(memory->Data());
+    return OpenMp3Data(ReadSoundSource(source, 0, MeasureSoundSource(source)));
 }
 
 }  // namespace qz
