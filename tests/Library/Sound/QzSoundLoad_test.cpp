@@ -55,6 +55,8 @@ TEST_F(SoundLoadTest, TakesTheLoopFromTheCallerTheTextOrTheFile) {
     EXPECT_TRUE(plays({}, Stretches({{0, 9000}, {4000, 9000}})));
     EXPECT_TRUE(plays({.loopTime = {250, 500}, .loopSamples = {1, 2}}, Stretches({{0, 4000}, {2000, 4000}})));
     EXPECT_TRUE(plays({.ignoreLoopTags = true}, Stretches({{0, 9000}}, 100)));
+    SetSoundLoadIgnoreLoopTags(true);
+    EXPECT_TRUE(plays(FillSoundLoadParams(), Stretches({{0, 9000}}, 100)));
 }
 
 TEST_F(SoundLoadTest, StreamsWhatIsLongAndWhatIsMusic) {

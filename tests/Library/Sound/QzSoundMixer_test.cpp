@@ -1,5 +1,6 @@
 #include "QzBeep.h"
 #include "QzSoundLoad.h"
+#include "QzSoundThread.h"
 #include "SoundTest.h"
 
 using namespace qz;
@@ -128,8 +129,33 @@ TEST_F(SoundMixerTest, PlacesA3DSoundInTheRoom) {
     const Samples fromTheLeft = HandOutput::Pull(1);
     EXPECT_NEAR(fromTheLeft[0], 4792, 6);
     EXPECT_LT(fromTheLeft[1], fromTheLeft[0] / 4);
-    PlaySoundHandle(sound, SoundPlayType::Once);
+    PlaySoundHandle(sound, SoundPlayType::Loop);
     EXPECT_THAT(HandOutput::Pull(1), ElementsAre(0, 0));
+
+    SoundBuffer& buffer = *GetCurrentSoundBuffer(*FindSound(sound));
+    SetSoundBuffer3DRadius(buffer, 30);
+    EXPECT_NEAR(HandOutput::Pull(1)[0], 4792, 6) << "a sound that plays follows at once";
+    EXPECT_EQ(SetSoundBuffer3DVelocity(buffer, {1, 0, 0}), 0);
+    EXPECT_EQ(SetSoundBuffer3DPosition(FindSound(Load(file))->buffers[0], {1, 0, 0}), -1);
+}
+
+TEST_F(SoundMixerTest, ADuplicateBufferKeepsTheSamplesAndSettingsOfItsSource) {
+    auto source = CreateSoundBuffer({.channels = 1, .rate = 8000, .bits = 16}, AllocWaveDataBlock(8), false);
+    const int16_t samples[] = {400, 100, 200, 300};
+    const std::span bytes(reinterpret_cast<const uint8_t*>(samples), sizeof samples);
+    EXPECT_EQ(WriteSoundBuffer(*source, 6, bytes), 0);
+    EXPECT_FALSE(LockSoundBuffer(*source, 0, 10));
+    EXPECT_EQ(SetSoundBufferVolume(*source, 8, 0), -1);
+    SetSoundBufferPan(*source, -20000);
+    SetSoundBufferFrequency(*source, 4000);
+
+    auto duplicate = DuplicateSoundBuffer(*source);
+    source.reset();
+    EXPECT_EQ(GetSoundBufferPan(*duplicate), -10000);
+    EXPECT_EQ(SetSoundBufferPosition(*duplicate, 8), -1);
+    EXPECT_EQ(SetSoundBufferPosition(*duplicate, 6), 0);
+    PlaySoundBuffer(*duplicate, true);
+    EXPECT_THAT(HandOutput::Pull(3), ElementsAre(400, 0, 250, 0, 100, 0));
 }
 
 TEST_F(SoundMixerTest, AToneBufferRepeatsItsToneUntilItsStopIsDue) {
@@ -141,6 +167,7 @@ TEST_F(SoundMixerTest, AToneBufferRepeatsItsToneUntilItsStopIsDue) {
     beep.tone = wave::Ramp(0, 101);
     RefillBeepBuffer(beep);
     PlaySoundBuffer(beep.buffer, true);
+    EXPECT_EQ(GetSoundThreadRest(), 10);
     EXPECT_TRUE(Hears(Stretches(std::vector<std::pair<int, int>>(300, {0, 101}))));
 
     // It has kept its rate, so the device's clock tells where it is heard.

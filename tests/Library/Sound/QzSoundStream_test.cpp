@@ -1,4 +1,5 @@
 #include "QzSoundLoad.h"
+#include "QzSoundThread.h"
 #include "SoundTest.h"
 
 using namespace qz;
@@ -72,7 +73,7 @@ TEST_F(SoundStreamTest, PlaysEverySampleInItsPlace) {
 TEST_F(SoundStreamTest, SeeksStopsAndGoesOn) {
     const int sound = LoadStream(24000);
     EXPECT_EQ(GetSoundHandleTotalTime(sound), 3000);
-    SetSoundHandleTime(1000, sound);
+    SetSoundHandleCurrentPosition(16001, sound);
     PlaySoundHandle(sound, SoundPlayType::Loop, false);
     EXPECT_TRUE(Hears(Stretches({{8000, 9000}})));
     EXPECT_EQ(PlaySoundHandle(sound, SoundPlayType::Loop, false), -1);
@@ -134,6 +135,30 @@ TEST_F(SoundStreamTest, LosesNothingWhenTheRefillComesTooLate) {
     HandOutput::Pull(7000);
     RunSoundThreadSteps();
     EXPECT_TRUE(Hears(Stretches({{6000, 20000}}, 100)));
+}
+
+TEST_F(SoundStreamTest, TheThreadRestsAsLongAsTheStreamAllows) {
+    const struct {
+        int length, speed, fewestSteps, mostSteps;  // the steps of the thread in half a second
+    } cases[] = {{30000, 1, 10, 10}, {30000, 7, 11, 50}, {300, 1, 40, 50}};
+    for (const auto& c : cases) {
+        const int sound = LoadStream(c.length);
+        SetSoundHandleFrequency(8000 * c.speed, sound);
+        PlaySoundHandle(sound, SoundPlayType::Loop);
+        int steps = 0;
+        for (int frame = 0; frame < 4000; ++steps, RunSoundThreadSteps()) {
+            const Samples heard = HandOutput::Pull(8 * GetSoundThreadRest());
+            for (size_t i = 0; i < heard.size(); i += 2) ASSERT_EQ(heard[i], frame++ * c.speed % c.length + 1);
+        }
+        EXPECT_THAT(steps, testing::AllOf(testing::Ge(c.fewestSteps), testing::Le(c.mostSteps))) << c.length;
+        ReleaseHandle(sound);
+    }
+
+    PlaySoundHandle(LoadStream(8 * 23), SoundPlayType::Once);
+    EXPECT_EQ(GetSoundThreadRest(), 23) << "it wakes for the end";
+    HandOutput::Hear(8 * 23);
+    EXPECT_TRUE(soundPlayList.empty());
+    EXPECT_EQ(GetSoundThreadRest(), 50);
 }
 
 TEST_F(SoundStreamTest, PlaysItsFilesOneAfterTheOther) {

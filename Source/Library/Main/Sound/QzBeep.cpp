@@ -1,5 +1,6 @@
 #include "QzBeep.h"
 
+#include <algorithm>
 #include <array>
 
 #include "QzLog.h"
@@ -66,6 +67,12 @@ void ProcessBeepBuffers() {
         if (TakeIfDue(beep.restoreVolumeSince)) SetSoundBufferVolume(beep.buffer, 0, 0);
         if (TakeIfDue(beep.stopSince)) StopSoundBuffer(beep.buffer);
     }
+}
+
+bool AreBeepsInUse() {
+    return std::ranges::any_of(beeps, [](BeepBuffer& beep) {
+        return beep.restoreVolumeSince || beep.stopSince || beep.buffer.voice->IsPlaying() == 1;
+    });
 }
 
 }  // namespace qz

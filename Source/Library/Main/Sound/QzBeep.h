@@ -24,6 +24,7 @@ int CreateBeepBuffers();  // 0 or -1
 void ReleaseBeepBuffers();
 
 int RefillBeepBuffer(BeepBuffer& beep);  // writes the next eighth of a second; 0 or -1
-void ProcessBeepBuffers();               // every 10 ms
+void ProcessBeepBuffers();               // every 10 ms while they are in use
+bool AreBeepsInUse();                    // one plays, or waits for a change
 
 }  // namespace qz

@@ -1,6 +1,7 @@
 #include "QzSoundBuffer.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "QzLog.h"
@@ -17,22 +18,48 @@ void CopyInto(const LockedSpans& spans, std::span<const uint8_t> samples) {
 
 bool IsChannel(int channel) { return channel >= 0 && channel < maxLevelChannels; }
 
+bool IsNear(float a, float b) { return std::abs(a - b) < 0.001f; }
+bool IsNear(const SoundVector& a, const SoundVector& b) {
+    return IsNear(a.x, b.x) && IsNear(a.y, b.y) && IsNear(a.z, b.z);
+}
+
+template <class Value>
+int ChangeEmitter(SoundBuffer& buffer, Value SoundEmitter::*field, const Value& value) {
+    if (!buffer.emitter) return -1;
+    Value& stored = (*buffer.emitter).*field;
+    if (IsNear(stored, value)) return 0;
+    stored = value;
+    buffer.emitterChanged = true;
+    return IsSoundBufferPlaying(buffer) == 1 ? RefreshSoundBuffer3DParams(buffer, false) : 0;
+}
+
 }  // namespace
 
 std::optional<SoundBuffer> CreateSoundBuffer(const PcmFormat& format, std::shared_ptr<WaveDataBlock> block, bool is3D) {
     if (!block) return std::nullopt;
-    const int64_t size = block->size;
-    SoundBuffer buffer{.voice = GetSoundOutput().CreateVoice(format, std::move(block)), .format = format, .size = size};
+    SoundBuffer buffer{
+        .voice = GetSoundOutput().CreateVoice(format, block), .format = format, .block = block, .size = block->size};
     if (!buffer.voice) return std::nullopt;
     if (is3D) buffer.emitter.emplace();
     return buffer;
 }
 
-int LoadSoundBuffer(SoundBuffer& buffer, const WaveDataBlock& block) {
+std::optional<SoundBuffer> DuplicateSoundBuffer(SoundBuffer& source) {
+    auto buffer = CreateSoundBuffer(source.format, source.block, false);
+    if (!buffer) return std::nullopt;
+    buffer->volume = source.volume;
+    buffer->emitter = source.emitter;
+    RefreshSoundBufferVolume(*buffer);
+    const int frequency = GetSoundBufferFrequency(source);
+    if (frequency != source.format.rate) SetSoundBufferFrequency(*buffer, frequency);
+    return buffer;
+}
+
+int LoadSoundBuffer(SoundBuffer& buffer) {
     if (GetSoundOutput().UsesOwnMixer()) return 0;
-    const auto spans = LockSoundBuffer(buffer, 0, block.size);
+    const auto spans = LockSoundBuffer(buffer, 0, buffer.size);
     if (!spans) return AddErrorLogTextUtf16(u"サウンドデータの転送に失敗しました_1");
-    CopyInto(*spans, block.Bytes());
+    CopyInto(*spans, buffer.block->Bytes());
     if (UnlockSoundBuffer(buffer, *spans) < 0) return AddErrorLogTextUtf16(u"サウンドデータの転送に失敗しました_2");
     return 0;
 }
@@ -122,6 +149,8 @@ int SetSoundBufferVolumeAll(SoundBuffer& buffer, int level) {
     return RefreshSoundBufferVolume(buffer);
 }
 
+int GetSoundBufferPan(const SoundBuffer& buffer) { return buffer.volume.pan; }
+
 int SetSoundBufferPan(SoundBuffer& buffer, int pan) {
     buffer.volume.pan = std::clamp(pan, -maxPan, maxPan);
     return RefreshSoundBufferVolume(buffer);
@@ -129,11 +158,25 @@ int SetSoundBufferPan(SoundBuffer& buffer, int pan) {
 
 int RefreshSoundBufferVolume(SoundBuffer& buffer) { return buffer.voice->SetVolume(buffer.volume); }
 
-int SetSoundBuffer3DParams(SoundBuffer& buffer, const SoundEmitter& emitter) {
+int SetSoundBuffer3DPosition(SoundBuffer& buffer, const SoundVector& position) {
+    return ChangeEmitter(buffer, &SoundEmitter::position, position);
+}
+
+int SetSoundBuffer3DRadius(SoundBuffer& buffer, float radius) {
+    return ChangeEmitter(buffer, &SoundEmitter::radius, radius);
+}
+
+int SetSoundBuffer3DVelocity(SoundBuffer& buffer, const SoundVector& velocity) {
+    return ChangeEmitter(buffer, &SoundEmitter::velocity, velocity);
+}
+
+int RefreshSoundBuffer3DParams(SoundBuffer& buffer, bool force) {
     if (!buffer.emitter) return -1;
-    buffer.emitter = emitter;
-    buffer.volume.spatial = HearEmitter(SoundListener{}, emitter);
-    return RefreshSoundBufferVolume(buffer);
+    if (!force && !buffer.emitterChanged) return 0;
+    buffer.volume.spatial = HearEmitter(SoundListener{}, *buffer.emitter);
+    const int result = RefreshSoundBufferVolume(buffer);
+    buffer.emitterChanged = result < 0;
+    return result;
 }
 
 }  // namespace qz

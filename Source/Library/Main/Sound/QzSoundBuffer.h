@@ -4,15 +4,18 @@
 #include "QzSoundVoice.h"
 
 // Every sound plays from a sound buffer: a voice of the open output, with what the engine remembers of it. Offsets and
-// sizes are bytes. An int result is 0, or -1 on failure. The callers hold the lock of the sounds.
+// sizes are bytes. An int result is 0, or -1 on failure. The callers hold the lock of the sounds. Deleting
+// a buffer stops it.
 namespace qz {
 
 struct SoundBuffer {
     std::unique_ptr<SoundVoice> voice;
     PcmFormat format;
+    std::shared_ptr<WaveDataBlock> block;  // what it was made for
     int64_t size = 0;
     VoiceVolume volume;
     std::optional<SoundEmitter> emitter;  // of a 3D sound
+    bool emitterChanged = true;           // since the volume last followed it
     bool loop = false;
     bool suspended = false;  // stopped only while the window is inactive
 };
@@ -20,8 +23,11 @@ struct SoundBuffer {
 // Nothing when the output has no voice for it. The samples are not in it yet; LoadSoundBuffer sees to that.
 std::optional<SoundBuffer> CreateSoundBuffer(const PcmFormat& format, std::shared_ptr<WaveDataBlock> block, bool is3D);
 
-// Copies the block that the buffer was made for, where its voice doesn't play from the block itself. Logs a failure.
-int LoadSoundBuffer(SoundBuffer& buffer, const WaveDataBlock& block);
+// Another buffer for the same block, with the same volume, pan, frequency and place in the room.
+std::optional<SoundBuffer> DuplicateSoundBuffer(SoundBuffer& source);
+
+// Copies the block into a voice that doesn't play from the block itself. Logs a failure.
+int LoadSoundBuffer(SoundBuffer& buffer);
 
 // Nothing for a stretch that is longer than the buffer or begins outside it.
 std::optional<LockedSpans> LockSoundBuffer(SoundBuffer& buffer, int64_t offset, int64_t size);
@@ -46,10 +52,14 @@ int SetSoundBufferFrequency(SoundBuffer& buffer, int frequency);  // 0 and less:
 int GetSoundBufferVolume(const SoundBuffer& buffer, int channel, int& level);
 int SetSoundBufferVolume(SoundBuffer& buffer, int channel, int level);
 int SetSoundBufferVolumeAll(SoundBuffer& buffer, int level);
+int GetSoundBufferPan(const SoundBuffer& buffer);
 int SetSoundBufferPan(SoundBuffer& buffer, int pan);
 int RefreshSoundBufferVolume(SoundBuffer& buffer);  // hands `volume` to the voice
 
-// Gives a 3D buffer its position, radius and velocity, and the volume that follows from them. -1 for any other.
-int SetSoundBuffer3DParams(SoundBuffer& buffer, const SoundEmitter& emitter);
+// For a 3D buffer; -1 for any other. A change below 0.001 is none. A buffer that plays follows at once.
+int SetSoundBuffer3DPosition(SoundBuffer& buffer, const SoundVector& position);
+int SetSoundBuffer3DRadius(SoundBuffer& buffer, float radius);
+int SetSoundBuffer3DVelocity(SoundBuffer& buffer, const SoundVector& velocity);
+int RefreshSoundBuffer3DParams(SoundBuffer& buffer, bool force);  // makes the volume follow what has changed
 
 }  // namespace qz

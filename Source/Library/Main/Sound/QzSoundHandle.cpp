@@ -32,6 +32,18 @@ SoundHandle* FindSound(int handle) {
     return sound && (sound->samples || sound->stream) ? sound : nullptr;
 }
 
+void AddToPlayList(SoundHandle& sound) {
+    if (!std::exchange(sound.isInPlayList, true)) soundPlayList.push_back(sound.handle);
+}
+
+void PrunePlayList() {
+    std::erase_if(soundPlayList, [](int handle) {
+        SoundHandle* sound = FindHandleRecord<SoundHandle>(handle);
+        if (sound) sound->isInPlayList = sound->isInPlayList && IsSoundPlaying(*sound);
+        return !sound || !sound->isInPlayList;
+    });
+}
+
 std::span<SoundBuffer> GetSoundBuffers(SoundHandle& sound) {
     if (!sound.stream) return sound.buffers;
     SoundBuffer* ring = ClaimStreamBuffer(sound);
@@ -40,6 +52,11 @@ std::span<SoundBuffer> GetSoundBuffers(SoundHandle& sound) {
 
 SoundBuffer* GetCurrentSoundBuffer(SoundHandle& sound) {
     return sound.stream ? ClaimStreamBuffer(sound) : &sound.buffers[sound.currentBuffer];
+}
+
+bool IsSoundPlaying(SoundHandle& sound) {
+    return std::ranges::any_of(GetSoundBuffers(sound),
+                               [](SoundBuffer& buffer) { return IsSoundBufferPlaying(buffer) == 1; });
 }
 
 int64_t GetTotalSamples(const SoundHandle& sound) {
@@ -66,7 +83,11 @@ void ApplySoundSettings(SoundHandle& sound, SoundBuffer& buffer) {
     buffer.volume.levels = settings.levels;
     SetSoundBufferPan(buffer, settings.pan);
     SetSoundBufferFrequency(buffer, GetPitchedFrequency(sound, settings.frequency));
-    if (sound.is3D) SetSoundBuffer3DParams(buffer, settings.emitter);
+    if (!sound.is3D) return;
+    SetSoundBuffer3DPosition(buffer, settings.emitter.position);
+    SetSoundBuffer3DRadius(buffer, settings.emitter.radius);
+    SetSoundBuffer3DVelocity(buffer, settings.emitter.velocity);
+    RefreshSoundBuffer3DParams(buffer, false);
 }
 
 int PrepareNextSoundBuffer(SoundHandle& sound, bool fromStart) {

@@ -78,6 +78,7 @@ struct SoundHandle : HandleHeader {
 
     bool is3D = false;
     bool keep = false;  // outlives DeleteAllSoundHandles
+    bool isInPlayList = false;
     PcmFormat format;
     SoundSettings settings;
     std::optional<SoundSettings> nextPlay;  // in place of `settings`, for one play
@@ -107,9 +108,24 @@ auto WithSound(int handle, Operation operation) -> decltype(operation(std::declv
     return sound ? operation(*sound) : -1;
 }
 
+// The handles that have been played and not yet been seen to stop. Never destroyed: when the process ends without the
+// library's end, the sound thread still walks it.
+inline auto& soundPlayList = *new std::vector<int>;
+
+void AddToPlayList(SoundHandle& sound);
+void PrunePlayList();
+
+template <class Visit>
+void ForEachPlayedSound(Visit visit) {
+    for (const int handle : soundPlayList) {
+        if (SoundHandle* sound = FindHandleRecord<SoundHandle>(handle)) visit(*sound);
+    }
+}
+
 // The buffers that play the sound now. A stream has none while another one uses its ring.
 std::span<SoundBuffer> GetSoundBuffers(SoundHandle& sound);
 SoundBuffer* GetCurrentSoundBuffer(SoundHandle& sound);
+bool IsSoundPlaying(SoundHandle& sound);
 
 int64_t GetTotalSamples(const SoundHandle& sound);
 int64_t SamplesToMilliseconds(int rate, int64_t samples);

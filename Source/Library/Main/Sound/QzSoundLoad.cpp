@@ -19,26 +19,24 @@ constexpr int maxDecodedSeconds = 180;
 
 SoundLoadParams loadSettings;
 
-// Up to `count` buffers for the samples; none when not even one can be made.
-std::vector<SoundBuffer> SetupSoundHandleBuffers(const PcmFormat& format, const std::shared_ptr<WaveDataBlock>& samples,
-                                                 int count, bool is3D) {
+// The first buffer and duplicates of it, up to `count` in all. None without a first.
+std::vector<SoundBuffer> SetupSoundHandleBuffers(std::optional<SoundBuffer> first, int count) {
     std::vector<SoundBuffer> buffers;
-    while (std::ssize(buffers) < std::clamp(count, 1, maxSoundBuffers)) {
-        auto buffer = CreateSoundBuffer(format, samples, is3D);
-        if (!buffer) break;
-        buffers.push_back(std::move(*buffer));
+    for (auto next = std::move(first); next; next = DuplicateSoundBuffer(buffers.front())) {
+        buffers.push_back(std::move(*next));
+        if (std::ssize(buffers) >= std::min(count, maxSoundBuffers)) break;
     }
     if (buffers.empty()) AddLogTextUtf16(u"DirectSoundBuffer の作成に失敗しました\n");
     return buffers;
 }
 
-int MakeNormalSound(SoundHandle& sound, std::shared_ptr<WaveDataBlock> samples, std::vector<SoundBuffer> buffers) {
+int MakeNormalSound(SoundHandle& sound, std::vector<SoundBuffer> buffers) {
     for (SoundBuffer& buffer : buffers) {
-        if (LoadSoundBuffer(buffer, *samples) < 0) return -1;
+        if (LoadSoundBuffer(buffer) < 0) return -1;
     }
     const LibLockGuard guard(SoundLock());
     sound.format = buffers.front().format;
-    sound.samples = std::move(samples);
+    sound.samples = buffers.front().block;
     sound.buffers = std::move(buffers);
     return 0;
 }
@@ -54,15 +52,15 @@ Decoding LoadDecoded(const SoundLoadParams& params, SoundHandle& sound, std::spa
     }
     const int64_t size = GetSoundDecoderPcmSize(*convert);
     const bool isLong = size / convert->format.BytesPerSecond() > maxDecodedSeconds || size > INT32_MAX;
-    if (isLong || (params.WantsFileLoop() && convert->decoder->FileLoopArea())) return Decoding::BetterStreamed;
+    if (isLong || (params.WantsFileLoop() && GetSoundDecoderLoopArea(*convert))) return Decoding::BetterStreamed;
     auto samples = DecodeWholeSound(*convert);
     if (!samples) {
         AddLogTextUtf16(u"音声ファイルを格納するメモリ領域の確保に失敗しました");
         return Decoding::Failed;
     }
-    auto buffers = SetupSoundHandleBuffers(convert->format, samples, count, sound.is3D);
+    auto buffers = SetupSoundHandleBuffers(CreateSoundBuffer(convert->format, samples, sound.is3D), count);
     if (buffers.empty()) return Decoding::BetterStreamed;
-    return MakeNormalSound(sound, std::move(samples), std::move(buffers)) == 0 ? Decoding::Done : Decoding::Failed;
+    return MakeNormalSound(sound, std::move(buffers)) == 0 ? Decoding::Done : Decoding::Failed;
 }
 
 int SetSoundHandleLoopAreaSamples(SoundHandle& sound, LoopArea area) {
@@ -71,9 +69,8 @@ int SetSoundHandleLoopAreaSamples(SoundHandle& sound, LoopArea area) {
 }
 
 int SetSoundHandleLoopAreaTime(SoundHandle& sound, LoopArea area) {
-    const int rate = sound.format.rate;
-    return SetSoundHandleLoopAreaSamples(
-        sound, {MillisecondsToSamples(rate, area.start), MillisecondsToSamples(rate, area.end)});
+    if (area.start >= area.end || SetLoopPointTimeCore(sound, area.start) < 0) return -1;
+    return SetLoopStartTimeCore(sound, area.end);
 }
 
 // A loop that doesn't fit the sound is no reason to refuse the sound.
@@ -181,15 +178,15 @@ int LoadBgmFileW(const char16_t* name) {
 }
 
 int DuplicateSoundHandle(int source, int bufferCount) {
-    const SoundHandle* original = FindSound(source);
+    SoundHandle* original = FindSound(source);
     if (!original || original->stream) return -1;
     const SoundLoadParams params{.keep = original->keep, .is3D = original->is3D};
     return LoadNewSound(params, false, [&](SoundHandle& sound) {
         const int count = sound.is3D ? 1 : bufferCount;
-        auto buffers = SetupSoundHandleBuffers(original->format, original->samples, count, sound.is3D);
+        auto buffers = SetupSoundHandleBuffers(DuplicateSoundBuffer(original->buffers.front()), count);
         if (buffers.empty()) return AddErrorLogTextUtf16(u"複製サウンドの DirectSoundBuffer の作成に失敗しました\n");
         sound.pitchRate = original->pitchRate;
-        return MakeNormalSound(sound, original->samples, std::move(buffers)) < 0 ? -1 : FinishLoad(params, sound);
+        return MakeNormalSound(sound, std::move(buffers)) < 0 ? -1 : FinishLoad(params, sound);
     });
 }
 

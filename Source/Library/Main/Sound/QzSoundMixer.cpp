@@ -74,7 +74,7 @@ public:
     // The mixer is a little ahead of what is heard. The device's clock knows better, for a voice that has kept its
     // rate.
     int64_t Position() override {
-        const auto clock = frequencySet_ ? std::nullopt : GetSoundOutput().ReadClock();
+        const auto clock = frequencySet_ ? std::nullopt : GetSoundOutputPlayPosition();
         const LibLockGuard guard(mixLock);
         return (clock && playing_ && startTime_ ? FrameAt(*clock) : source_.Frame()) * source_.format.BlockAlign();
     }

@@ -46,6 +46,7 @@ int InitializeSoundOutput(std::span<const SoundOutputOpener> outputs);
 void TerminateSoundOutput();
 bool IsSoundOutputOpen();
 SoundOutput& GetSoundOutput();  // while one is open
+inline std::optional<OutputClock> GetSoundOutputPlayPosition() { return GetSoundOutput().ReadClock(); }
 
 // Starts the sound system on other outputs than those of the table.
 int InitializeSoundSystem(std::span<const SoundOutputOpener> outputs);

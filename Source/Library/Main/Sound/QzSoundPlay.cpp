@@ -55,6 +55,7 @@ int SetPosition(SoundHandle& sound, int64_t bytes) {
 int PlaySoundHandle(int handle, SoundPlayType playType, bool fromStart) {
     WaitWhileInactive();
     const int result = WithSound(handle, [&](SoundHandle& sound) {
+        AddToPlayList(sound);
         return sound.stream ? PlayStreamSound(sound, playType, fromStart) : PlayNormalSound(sound, playType, fromStart);
     });
     if (result < 0 || playType != SoundPlayType::Wait) return result;
@@ -70,10 +71,7 @@ int StopSoundHandle(int handle, bool loopEndOnly) {
 }
 
 int CheckSoundHandlePlaying(int handle) {
-    return WithSound(handle, [](SoundHandle& sound) -> int {
-        return std::ranges::any_of(GetSoundBuffers(sound),
-                                   [](SoundBuffer& buffer) { return IsSoundBufferPlaying(buffer) == 1; });
-    });
+    return WithSound(handle, [](SoundHandle& sound) -> int { return IsSoundPlaying(sound); });
 }
 
 int SetSoundHandleVolume(int volume, int handle) {
@@ -103,9 +101,7 @@ int SetSoundHandlePan(int pan, int handle) {
     });
 }
 
-int GetSoundHandlePan(int handle) {
-    return AskCurrentBuffer(handle, [](SoundBuffer& buffer) { return buffer.volume.pan; });
-}
+int GetSoundHandlePan(int handle) { return AskCurrentBuffer(handle, GetSoundBufferPan); }
 
 int SetSoundHandleFrequency(int frequency, int handle) {
     return WithSound(handle, [&](SoundHandle& sound) {
@@ -149,10 +145,7 @@ int SetSoundHandleLoopPoint(int64_t samples, int handle) {
 }
 
 int SetSoundHandleLoopPointTime(int64_t milliseconds, int handle) {
-    return WithSound(handle, [&](SoundHandle& sound) {
-        return SetLoopPointCore(sound,
-                                milliseconds == -1 ? -1 : MillisecondsToSamples(sound.format.rate, milliseconds));
-    });
+    return WithSound(handle, [&](SoundHandle& sound) { return SetLoopPointTimeCore(sound, milliseconds); });
 }
 
 int SetSoundHandleLoopStart(int64_t samples, int handle) {

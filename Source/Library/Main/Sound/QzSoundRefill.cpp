@@ -108,9 +108,11 @@ private:
     const int blockAlign_;
 };
 
+const RingLengths& LengthsOf(bool isFromFile) { return isFromFile ? fromFile : fromMemory; }
+
 // The bytes that are due now.
 int64_t GetRefillSize(SoundHandle& sound) {
-    const RingLengths& lengths = sound.stream->ring->fromFile ? fromFile : fromMemory;
+    const RingLengths& lengths = LengthsOf(sound.stream->ring->fromFile);
     const StreamFill& fill = *sound.stream->place.fill;
     const int64_t fullLead = BytesOf(sound.format, lengths.lead);
     if (fill.heard == 0 && fill.lead == 0) return fullLead;
@@ -121,7 +123,7 @@ int64_t GetRefillSize(SoundHandle& sound) {
 }  // namespace
 
 int64_t GetStreamRingSize(const PcmFormat& format, bool isFromFile) {
-    return BytesOf(format, (isFromFile ? fromFile : fromMemory).ring);
+    return BytesOf(format, LengthsOf(isFromFile).ring);
 }
 
 void UpdateStreamPlayPosition(SoundHandle& sound) {
@@ -155,8 +157,17 @@ void RefillStreamSound(SoundHandle& sound) {
     RingWriter(sound).Write(GetRefillSize(sound));
 }
 
+std::optional<int64_t> MillisecondsUntilRefill(SoundHandle& sound) {
+    const std::optional<StreamFill>& fill = sound.stream->place.fill;
+    StreamRing& ring = *sound.stream->ring;
+    if (!fill || ring.buffer.suspended || !CheckStreamSoundPlaying(sound)) return std::nullopt;
+    int64_t bytes = fill->lead - BytesOf(sound.format, LengthsOf(ring.fromFile).lead - stepLength);
+    if (fill->end) bytes = std::min(bytes, *fill->end - fill->heard);
+    return SamplesToMilliseconds(std::max(GetSoundBufferFrequency(ring.buffer), 1), bytes / sound.format.BlockAlign());
+}
+
 void ProcessStreamSounds() {
-    ForEachHandle<SoundHandle>([](SoundHandle& sound) {
+    ForEachPlayedSound([](SoundHandle& sound) {
         if (sound.stream) RefillStreamSound(sound);
     });
 }

@@ -58,6 +58,10 @@ void ReadAgain(SoundHandle& sound) {
 
 bool IsLoopSample(const SoundHandle& sound, int64_t sample) { return sample >= -1 && sample < GetTotalSamples(sound); }
 
+int64_t LoopSampleAt(const SoundHandle& sound, int64_t milliseconds) {
+    return milliseconds == -1 ? -1 : MillisecondsToSamples(sound.format.rate, milliseconds);
+}
+
 // The one entry of the stream that the sound is or becomes. Null, with the message in the log, when it has several.
 SoundStreamEntry* GetOnlyEntry(SoundHandle& sound, const char16_t* refusal) {
     if (ConvertSoundHandleToStream(sound) < 0) return nullptr;
@@ -140,7 +144,7 @@ int SetLoopPointCore(SoundHandle& sound, int64_t sample) {
     if (!entry) return -1;
     entry->loopPoint = sample;
     entry->repeatCount = repeatForever;
-    entry->convert.decoder->SetLoopTarget(sample);
+    SetSoundDecoderLoopTarget(entry->convert, sample);
     const auto& fill = sound.stream->place.fill;
     if (fill && fill->end) ReadAgain(sound);
     return 0;
@@ -158,6 +162,14 @@ int SetLoopStartCore(SoundHandle& sound, int64_t sample) {
     entry->loopStart = sample;
     if (sound.stream->place.readPosition > sample * sound.format.BlockAlign()) ReadAgain(sound);
     return 0;
+}
+
+int SetLoopPointTimeCore(SoundHandle& sound, int64_t milliseconds) {
+    return SetLoopPointCore(sound, LoopSampleAt(sound, milliseconds));
+}
+
+int SetLoopStartTimeCore(SoundHandle& sound, int64_t milliseconds) {
+    return SetLoopStartCore(sound, LoopSampleAt(sound, milliseconds));
 }
 
 }  // namespace qz

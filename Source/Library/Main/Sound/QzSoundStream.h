@@ -20,9 +20,11 @@ bool CheckStreamSoundPlaying(SoundHandle& sound);
 int64_t GetStreamSoundCurrentPosition(SoundHandle& sound);
 int SetStreamSoundCurrentPosition(SoundHandle& sound, int64_t bytes);  // a stream of several files can't be moved in
 
-// These two take a normal sound as well, and make a stream of it. -1 takes the setting back.
+// These four take a normal sound as well, and make a stream of it. -1 takes the setting back.
 int SetLoopPointCore(SoundHandle& sound, int64_t sample);
 int SetLoopStartCore(SoundHandle& sound, int64_t sample);
+int SetLoopPointTimeCore(SoundHandle& sound, int64_t milliseconds);
+int SetLoopStartTimeCore(SoundHandle& sound, int64_t milliseconds);
 
 // The refill.
 
@@ -34,7 +36,10 @@ void UpdateStreamPlayPosition(SoundHandle& sound);
 // Keeps the ring of a prepared stream filled, and stops and rewinds a stream whose end has been heard.
 void RefillStreamSound(SoundHandle& sound);
 
-// Refills every stream. It takes the lock itself.
-void ProcessStreamSounds();
+// How long the refill may wait, at the speed at which the stream plays: until it would be a step late, or the end has
+// been heard. It may be below 0. Nothing for a stream that doesn't play.
+std::optional<int64_t> MillisecondsUntilRefill(SoundHandle& sound);
+
+void ProcessStreamSounds();  // refills every stream that plays
 
 }  // namespace qz

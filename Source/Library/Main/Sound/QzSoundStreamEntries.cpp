@@ -111,7 +111,7 @@ int AddStreamSound(SoundLoadParams& params, std::unique_ptr<DataStream> source, 
     auto entry = OpenEntry(std::move(source), params);
     if (!entry) return -1;
     entry->repeatCount = repeatCount;
-    if (params.WantsFileLoop()) params.loopSamples = entry->convert.decoder->FileLoopArea().value_or(LoopArea{});
+    if (params.WantsFileLoop()) params.loopSamples = GetSoundDecoderLoopArea(entry->convert).value_or(LoopArea{});
     return AddEntry(sound, std::move(*entry), params.dataType == SoundDataType::File, ringHost);
 }
 

@@ -1,5 +1,7 @@
 #include "QzSoundSystem.h"
 
+#include <algorithm>
+
 #include "QzBeep.h"
 #include "QzLog.h"
 #include "QzSoundLoad.h"
@@ -15,12 +17,16 @@ constexpr int maxSoundHandles = 32768;
 
 bool IsSoundHandleKept(HandleHeader& record) { return static_cast<SoundHandle&>(record).keep; }
 
+int InitializeSoundOutputLate() {
+    if (StartSoundThread() < 0) return -1;
+    GetSoundOutput().OnStarted();
+    return 0;
+}
+
 int StartSoundSystem(std::span<const SoundOutputOpener> outputs) {
     if (RegisterHandleType<SoundHandle>(maxSoundHandles, u"Sound") < 0 || InitializeSoundOutput(outputs) < 0) return -1;
     ResetSoundLoadSettings();
-    if (CreateBeepBuffers() < 0 || StartSoundThread() < 0) return -1;
-    GetSoundOutput().OnStarted();
-    return 0;
+    return CreateBeepBuffers() < 0 ? -1 : InitializeSoundOutputLate();
 }
 
 }  // namespace
@@ -38,6 +44,7 @@ int ShutdownSoundSystem() {
     AddLogTextUtf16(u"サウンド関連の終了処理... ");
     StopSoundThread();
     ReleaseBeepBuffers();
+    soundPlayList.clear();
     UnregisterHandleType(HandleType::Sound);
     TerminateSoundOutput();
     return AddLogTextUtf16(u"完了\n");
@@ -50,7 +57,19 @@ int RunSoundThreadSteps() {
     const LibLockGuard guard(SoundLock());
     ProcessStreamSounds();
     ProcessBeepBuffers();
+    PrunePlayList();
     return 0;
+}
+
+int GetSoundThreadRest() {
+    // A stream that starts during the longest rest has more than that in its ring.
+    constexpr int64_t shortest = 10, longest = 50;
+    const LibLockGuard guard(SoundLock());
+    int64_t rest = AreBeepsInUse() ? shortest : longest;
+    ForEachPlayedSound([&](SoundHandle& sound) {
+        if (sound.stream) rest = std::min(rest, MillisecondsUntilRefill(sound).value_or(longest));
+    });
+    return static_cast<int>(std::max(rest, shortest));
 }
 
 int HandleAudioDeviceChange() {
@@ -64,7 +83,7 @@ int HandleAudioDeviceChange() {
 int SuspendResumeSounds(bool suspend) {
     if (!IsSoundOutputOpen()) return -1;
     const LibLockGuard guard(SoundLock());
-    ForEachHandle<SoundHandle>([&](SoundHandle& sound) {
+    ForEachPlayedSound([&](SoundHandle& sound) {
         for (SoundBuffer& buffer : GetSoundBuffers(sound)) SuspendResumeSoundBuffer(buffer, suspend);
     });
     for (BeepBuffer& beep : GetBeepBuffers()) SuspendResumeSoundBuffer(beep.buffer, suspend);

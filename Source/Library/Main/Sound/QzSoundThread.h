@@ -7,4 +7,7 @@ namespace qz {
 int StartSoundThread();  // 0, or -1 when it can't be made
 void StopSoundThread();  // returns when it has ended
 
+// The milliseconds for which the thread may rest after its steps: 10 while something is about to be due, else up to 50.
+int GetSoundThreadRest();
+
 }  // namespace qz

@@ -7,7 +7,8 @@
 
 namespace qz {
 
-// The thread that feeds a device. It rests on an event, so it keeps real time and can be stopped at once.
+// A thread that feeds a device or refills streams. It rests on an event, so it keeps real time and can be stopped at
+// once.
 class PlayThread {
 public:
     PlayThread() = default;
@@ -20,7 +21,8 @@ public:
     // After CreateEvent. `step` runs each time that the event is set or the milliseconds are over, and learns whether
     // it was the event. False when no thread could be made.
     bool Start(int milliseconds, std::function<void(bool signalled)> step);
-    void Stop();  // returns when the thread has ended
+    void SetRestTime(int milliseconds) { restTime_ = milliseconds; }  // for `step` to call
+    void Stop();                                                      // returns when the thread has ended
 
 private:
     static int Run(LibThread& thread, void* self);
