@@ -42,7 +42,7 @@ struct BITMAPINFOHEADER {
 static_assert(sizeof(BITMAPINFOHEADER) == 40);
 struct BITMAPINFO {
     BITMAPINFOHEADER bmiHeader;
-    DWORD bmiColors[3] = {};  // the masks of red, green and blue
+    DWORD bmiColors[256] = {};  // a palette of 0x00RRGGBB, or the masks of red, green and blue
 };
 constexpr DWORD BI_RGB = 0, BI_BITFIELDS = 3;
 constexpr UINT DIB_RGB_COLORS = 0, DIB_PAL_COLORS = 1;
@@ -52,17 +52,20 @@ constexpr DWORD SRCCOPY = 0x00CC0020;
 int StretchDIBits(HDC context, int x, int y, int width, int height, int sourceX, int sourceY, int sourceWidth,
                   int sourceHeight, const void* pixels, const BITMAPINFO* info, UINT usage, DWORD operation);
 
-// Drawing in memory, which only text does.
+// Drawing in memory.
 HDC CreateCompatibleDC(HDC context);
 HGDIOBJ SelectObject(HDC context, HGDIOBJ object);  // a font or a bitmap; gives the one before it, null on failure
 
-// Of 8 bits, the top row first. Its pixels are plain values: the colours of `info` count for nothing.
+// Of 8, 24 or 32 bits, the top row first. Text is drawn into one of 8 bits as plain values, whatever its palette.
 using HBITMAP = HGDIOBJ;
 HBITMAP CreateDIBSection(HDC context, const BITMAPINFO* info, UINT usage, void** pixels, HANDLE section, DWORD offset);
 
 struct BITMAP {
     LONG bmWidth = 0, bmHeight = 0, bmWidthBytes = 0;
+    WORD bmBitsPixel = 0;
+    void* bmBits = nullptr;
 };
+UINT GetDIBColorTable(HDC context, UINT first, UINT count, DWORD* colors);  // of the selected bitmap; how many it gave
 int GetObjectW(HGDIOBJ object, int size, void* description);  // a BITMAP or a LOGFONTW; its bytes, 0 on failure
 
 }  // namespace win

@@ -24,6 +24,7 @@ namespace win {
     X(dateExports) \
     X(deviceContextExports) \
     X(directSoundExports) \
+    X(droppedFileExports) \
     X(dwmapiExports) \
     X(fileExports) \
     X(findExports) \
@@ -38,6 +39,7 @@ namespace win {
     X(keyboardExports) \
     X(mediaObjectExports) \
     X(memoryExports) \
+    X(menuExports) \
     X(messageBoxExports) \
     X(messageExports) \
     X(midiPlayerExports) \
@@ -46,16 +48,22 @@ namespace win {
     X(mouseExports) \
     X(sourceReaderExports) \
     X(ntdllExports) \
+    X(regionExports) \
+    X(resourceExports) \
     X(scriptExports) \
     X(shcoreExports) \
+    X(socketExports) \
+    X(stringExports) \
     X(systemExports) \
     X(taskMemoryExports) \
     X(textExports) \
     X(threadExports) \
+    X(toolbarExports) \
     X(touchExports) \
     X(waitExports) \
     X(windowExports) \
     X(windowPlaceExports) \
+    X(windowShapeExports) \
     X(winmmExports) \
     X(xinputExports) \
     /* end of the list */

@@ -45,7 +45,13 @@ void AddForeignWindow(std::u16string_view className, const RECT& outer);
 // The window on the real desktop: a test that resizes it, or pushes events for it, acts as the player.
 SDL_Window* NativeWindow(HWND window);
 
-// What a window shows, as 0xFFRRGGBB.
+// The player chooses from the window's menu bar: the item's position in each menu on the way. False when it has none.
+bool ChooseMenuItem(HWND window, const std::vector<unsigned>& positions);
+
+// From now on the program has this resource.
+void AddResource(int type, int id, std::vector<uint8_t> bytes);
+
+// What a window shows, as 0xFFRRGGBB, and 0 where its shape lets the desktop through.
 struct Picture {
     SIZE size;
     std::vector<uint32_t> pixels;

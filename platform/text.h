@@ -18,4 +18,10 @@ int WideCharToMultiByte(UINT codePage, DWORD flags, const char16_t* wide, int le
 UINT GetACP();
 UINT GetOEMCP();
 
+// A null text counts as empty. Texts are ordered by their units: -1, 0 or 1.
+int lstrlenW(const char16_t* text);
+int lstrcmpW(const char16_t* one, const char16_t* other);
+char16_t* lstrcpyW(char16_t* destination, const char16_t* source);
+char16_t* lstrcpynW(char16_t* destination, const char16_t* source, int room);  // the terminator needs room too
+
 }  // namespace win

@@ -42,7 +42,7 @@ uintptr_t SetClassLongW(HWND window, int index, LPARAM value);
 
 constexpr DWORD WS_OVERLAPPED = 0, WS_MAXIMIZEBOX = 0x10000, WS_MINIMIZEBOX = 0x20000, WS_THICKFRAME = 0x40000,
                 WS_SYSMENU = 0x80000, WS_DLGFRAME = 0x400000, WS_BORDER = 0x800000, WS_CAPTION = 0xC00000,
-                WS_MAXIMIZE = 0x1000000, WS_VISIBLE = 0x10000000, WS_POPUP = 0x80000000;
+                WS_MAXIMIZE = 0x1000000, WS_VISIBLE = 0x10000000, WS_CHILD = 0x40000000, WS_POPUP = 0x80000000;
 constexpr DWORD WS_EX_TOPMOST = 0x8, WS_EX_TOOLWINDOW = 0x80, WS_EX_WINDOWEDGE = 0x100;
 
 HWND CreateWindowExW(DWORD extendedStyle, const char16_t* className, const char16_t* title, DWORD style, int x, int y,

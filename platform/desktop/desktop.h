@@ -66,8 +66,13 @@ struct Window {
     Place toldPlace;
     bool active = true;
     bool needsPaint = false;
-    bool takesTouch = false;
+    bool takesTouch = false, takesFiles = false;
     bool ending = false;
+
+    HWND parent = nullptr;  // a child has no real window
+    HMENU menu = nullptr;
+    std::optional<std::vector<RECT>> region;  // what is left of it, from the corner of its frame
+    std::vector<RECT> clearParts;             // of its client area, while it is layered
 
     // What the desktop did to it, until that is passed on.
     WPARAM desktopState = SIZE_RESTORED;
@@ -75,7 +80,7 @@ struct Window {
     bool focused = true;
 
     std::unique_ptr<SharedName> sharedName;
-    SDL_Window* native = nullptr;  // null for a window of another program
+    SDL_Window* native = nullptr;  // null for a child, and for a window of another program
     std::unique_ptr<Canvas> canvas;
 
     ~Window();
@@ -91,13 +96,15 @@ bool HasScreen();  // false where the program runs without one
 
 const std::vector<std::unique_ptr<Window>>& Windows();
 bool IsAlive(HWND window);
-bool IsOwn(HWND window);  // alive, and no window of another program
+bool IsOwn(HWND window);  // alive, and with a real window of this program
+std::vector<HWND> ChildrenOf(HWND window);
 LRESULT Send(HWND window, UINT message, WPARAM wParam = 0, LPARAM lParam = 0);
 void ForgetMessages(HWND window);
 
 void Arrange(const Window& window);  // puts it where its record and the monitors' modes say
 void TellPlace(HWND window);         // sends WM_MOVE and WM_SIZE for what changed since the last ones
 void FollowPlace(HWND window);       // takes over where the desktop put it
+void CutHoles(Window& window);  // after its region, its clear parts or its size changed
 void ShowIcon(const Window& window);
 
 // Events
@@ -107,6 +114,7 @@ void TellDisplayChange();
 HWND WindowById(Uint32 nativeId);
 POINT OnScreen(const Window& window, int x, int y);  // of a position in the real window
 
+void TakeDrop(const SDL_DropEvent& event);
 void TakeKey(const SDL_KeyboardEvent& event);
 void TakeMotion(const SDL_MouseMotionEvent& event);
 void TakeButton(const SDL_MouseButtonEvent& event);

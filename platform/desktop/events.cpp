@@ -97,6 +97,11 @@ void Take(const SDL_Event& event) {
         case SDL_FINGERMOTION:
             TakeFinger(event.tfinger);
             break;
+        case SDL_DROPFILE:
+        case SDL_DROPTEXT:
+        case SDL_DROPCOMPLETE:
+            TakeDrop(event.drop);
+            break;
         case SDL_JOYDEVICEADDED:
         case SDL_JOYDEVICEREMOVED:
             if (LookForPads()) SendToAll(WM_DEVICECHANGE, DBT_DEVNODES_CHANGED);

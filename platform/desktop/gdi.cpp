@@ -18,10 +18,10 @@ struct Brush : GdiObject {
 Brush blackBrush{{0, 0, 0, SDL_ALPHA_OPAQUE}}, nullBrush{{0, 0, 0, SDL_ALPHA_TRANSPARENT}};
 
 SDL_PixelFormatEnum FormatOf(const BITMAPINFO& info) {
-    const auto& [red, green, blue] = info.bmiColors;
+    const DWORD* masks = info.bmiColors;
     const int bits = info.bmiHeader.biBitCount;
     if (info.bmiHeader.biCompression == BI_BITFIELDS) {
-        return static_cast<SDL_PixelFormatEnum>(SDL_MasksToPixelFormatEnum(bits, red, green, blue, 0));
+        return static_cast<SDL_PixelFormatEnum>(SDL_MasksToPixelFormatEnum(bits, masks[0], masks[1], masks[2], 0));
     }
     return bits == 16 ? SDL_PIXELFORMAT_XRGB1555 : bits == 32 ? SDL_PIXELFORMAT_XRGB8888 : SDL_PIXELFORMAT_UNKNOWN;
 }

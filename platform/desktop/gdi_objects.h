@@ -14,12 +14,13 @@ struct GdiObject {
     virtual int Describe(int /*size*/, void* /*out*/) const { return 0; }  // as GetObjectW
 };
 
-// Of a byte a pixel, the top row first.
+// The top row comes first.
 struct DibSection : GdiObject {
     HGDIOBJ* PlaceIn(DeviceContext& context) override;
     int Describe(int size, void* out) const override;
 
-    int width = 0, height = 0, pitch = 0;
+    int width = 0, height = 0, pitch = 0, bits = 0;
+    std::vector<DWORD> palette;
     std::vector<uint8_t> pixels;
 };
 

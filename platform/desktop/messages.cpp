@@ -8,6 +8,7 @@
 #include "input/typing.h"
 #include "kernel.h"
 #include "modules.h"
+#include "winsock.h"
 
 namespace win {
 
@@ -76,7 +77,7 @@ bool TakeTimer(const Filter& filter, bool remove, MSG& message) {
 }  // namespace
 
 LRESULT Send(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    return IsOwn(window) ? window->windowClass->procedure(window, message, wParam, lParam) : 0;
+    return IsAlive(window) && window->windowClass ? window->windowClass->procedure(window, message, wParam, lParam) : 0;
 }
 
 void ForgetMessages(HWND window) {
@@ -103,6 +104,7 @@ BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last, UINT flags) 
     const bool remove = flags & PM_REMOVE;
     if (TakePosted(filter, remove, *message)) return true;
     TakeDesktopEvents();
+    PostSocketEvents();
     return TakePosted(filter, remove, *message) || TakeQuit(filter, remove, *message) || TakePaint(filter, *message) ||
            TakeTimer(filter, remove, *message);
 }

@@ -30,7 +30,11 @@ void Post(Uint32 windowId, int x, int y, UINT message) {
     Send(window, WM_SETCURSOR, reinterpret_cast<WPARAM>(window), why);
     if (!IsOwn(window)) return;
     const RECT client = window->Client();
-    PostMessageW(window, message, 0, MAKELPARAM(onScreen.x - client.left, onScreen.y - client.top));
+    HWND receiver = window;
+    for (const HWND child : ChildrenOf(window)) {
+        if (onScreen.y < child->outer.bottom) receiver = child;  // children lie along the top
+    }
+    PostMessageW(receiver, message, 0, MAKELPARAM(onScreen.x - client.left, onScreen.y - client.top));
 }
 
 }  // namespace

@@ -14,13 +14,15 @@ struct Margins {
     int left, top, right, bottom;
 };
 
-Margins FrameOf(DWORD style) {
+Margins FrameOf(DWORD style, bool hasMenu) {
+    constexpr int captionHeight = 23, menuHeight = 20;
     if ((style & WS_CAPTION) != WS_CAPTION) return {};
-    return style & WS_THICKFRAME ? Margins{8, 31, 8, 8} : Margins{3, 26, 3, 3};
+    const int border = style & WS_THICKFRAME ? 8 : 3;
+    return {border, border + captionHeight + (hasMenu ? menuHeight : 0), border, border};
 }
 
-RECT WithFrame(const RECT& client, DWORD style) {
-    const Margins frame = FrameOf(style);
+RECT WithFrame(const RECT& client, DWORD style, bool hasMenu) {
+    const Margins frame = FrameOf(style, hasMenu);
     return {client.left - frame.left, client.top - frame.top, client.right + frame.right, client.bottom + frame.bottom};
 }
 
@@ -60,7 +62,7 @@ WPARAM DraggedEdge(const RECT& from, const RECT& to) {
 }  // namespace
 
 RECT Window::Client() const {
-    const Margins frame = FrameOf(style);
+    const Margins frame = FrameOf(style, menu);
     return {outer.left + frame.left, outer.top + frame.top, outer.right - frame.right, outer.bottom - frame.bottom};
 }
 
@@ -90,6 +92,11 @@ void TellPlace(HWND window) {
     const RECT client = window->Client();
     const Place place = {{client.left, client.top}, SizeOf(client), window->state};
     const Place told = std::exchange(window->toldPlace, place);
+    for (const HWND child : ChildrenOf(window)) {
+        const SIZE size = SizeOf(child->outer);
+        child->outer = {client.left, client.top, client.left + size.cx, client.top + size.cy};
+    }
+    if (place.size != told.size && window->region) CutHoles(*window);
     if (place.corner != told.corner) Send(window, WM_MOVE, 0, MAKELPARAM(place.corner.x, place.corner.y));
     if (place.size != told.size || place.state != told.state) {
         Send(window, WM_SIZE, place.state, MAKELPARAM(place.size.cx, place.size.cy));
@@ -101,7 +108,7 @@ void FollowPlace(HWND window) {
         return;
     const WPARAM stateBefore = std::exchange(window->state, window->desktopState);
     if (window->state != SIZE_MINIMIZED && !IsFullScreen(*window)) {
-        RECT place = WithFrame(RealClient(*window), window->style);
+        RECT place = WithFrame(RealClient(*window), window->style, window->menu);
         const WPARAM edge = DraggedEdge(window->outer, place);
         if (edge && window->state == SIZE_RESTORED && stateBefore == SIZE_RESTORED) {
             Send(window, WM_SIZING, edge, reinterpret_cast<LPARAM>(&place));
@@ -152,8 +159,8 @@ BOOL ClientToScreen(HWND window, POINT* point) {
     return true;
 }
 
-BOOL AdjustWindowRectEx(RECT* clientToOuter, DWORD style, BOOL, DWORD) {
-    *clientToOuter = WithFrame(*clientToOuter, style);
+BOOL AdjustWindowRectEx(RECT* clientToOuter, DWORD style, BOOL menu, DWORD) {
+    *clientToOuter = WithFrame(*clientToOuter, style, menu);
     return true;
 }
 

@@ -21,6 +21,21 @@ std::vector<std::unique_ptr<Window>> windows;
 
 auto FindClass(std::u16string_view name) { return std::ranges::find(classes, name, &WindowClass::name); }
 
+bool OpenRealWindow(Window& window, const char16_t* title) {
+    const RECT client = window.Client();
+    const SIZE size = {client.right - client.left, client.bottom - client.top};
+    window.toldPlace = {{client.left, client.top}, size};
+    window.native = SDL_CreateWindow(Utf16ToUtf8(title).c_str(), client.left, client.top, std::max(size.cx, 1),
+                                     std::max(size.cy, 1), SDL_WINDOW_HIDDEN);
+    if (!window.native) return false;
+    window.canvas = MakeCanvas(window.native);
+    // Nobody sees the windows of a program without a screen, so other programs don't find them either.
+    if (HasScreen()) window.sharedName = std::make_unique<SharedName>(window.className);
+    Arrange(window);
+    ShowIcon(window);
+    return true;
+}
+
 }  // namespace
 
 Window::~Window() {
@@ -66,6 +81,14 @@ bool IsAlive(HWND window) {
 
 bool IsOwn(HWND window) { return IsAlive(window) && window->native; }
 
+std::vector<HWND> ChildrenOf(HWND window) {
+    std::vector<HWND> children;
+    for (const auto& each : windows) {
+        if (each->parent == window) children.push_back(each.get());
+    }
+    return children;
+}
+
 WORD RegisterClassExW(const WNDCLASSEXW* wanted) {
     if (MustFail("RegisterClassExW") || FindClass(wanted->lpszClassName) != classes.end()) return 0;
     classes.push_back({wanted->lpszClassName, wanted->lpfnWndProc, wanted->hIcon, wanted->hCursor});
@@ -88,7 +111,7 @@ uintptr_t SetClassLongW(HWND window, int, LPARAM icon) {
 }
 
 HWND CreateWindowExW(DWORD extendedStyle, const char16_t* className, const char16_t* title, DWORD style, int x, int y,
-                     int width, int height, HWND, HMENU, HMODULE, void* data) {
+                     int width, int height, HWND parent, HMENU, HMODULE, void* data) {
     const auto windowClass = FindClass(className);
     if (MustFail("CreateWindowExW") || windowClass == classes.end() || !StartDesktop()) return nullptr;
 
@@ -98,17 +121,13 @@ HWND CreateWindowExW(DWORD extendedStyle, const char16_t* className, const char1
     created->style = style;
     created->extendedStyle = extendedStyle;
     created->outer = {x, y, x + width, y + height};
-    const RECT client = created->Client();
-    created->toldPlace = {{client.left, client.top}, {client.right - client.left, client.bottom - client.top}};
-    created->native =
-        SDL_CreateWindow(Utf16ToUtf8(title).c_str(), client.left, client.top, std::max(created->toldPlace.size.cx, 1),
-                         std::max(created->toldPlace.size.cy, 1), SDL_WINDOW_HIDDEN);
-    if (!created->native) return nullptr;
-    created->canvas = MakeCanvas(created->native);
-    // Nobody sees the windows of a program without a screen, so other programs don't find them either.
-    if (HasScreen()) created->sharedName = std::make_unique<SharedName>(className);
-    Arrange(*created);
-    ShowIcon(*created);
+    if (style & WS_CHILD) {
+        if (!IsOwn(parent)) return nullptr;
+        created->parent = parent;
+        created->active = false;
+    } else if (!OpenRealWindow(*created, title)) {
+        return nullptr;
+    }
 
     const HWND window = windows.emplace_back(std::move(created)).get();
     ForgetMessages(window);  // those to an earlier window that stood at the same address
@@ -117,8 +136,9 @@ HWND CreateWindowExW(DWORD extendedStyle, const char16_t* className, const char1
 }
 
 BOOL DestroyWindow(HWND window) {
-    if (!IsOwn(window) || std::exchange(window->ending, true)) return false;
+    if (!IsAlive(window) || !window->windowClass || std::exchange(window->ending, true)) return false;
     Send(window, WM_DESTROY);
+    for (const HWND child : ChildrenOf(window)) DestroyWindow(child);
     ForgetMessages(window);
     ReleaseAllPresses();
     std::erase_if(windows, [&](const auto& each) { return each.get() == window; });
@@ -214,7 +234,7 @@ BOOL SystemParametersInfoW(UINT action, UINT value, void* pointer, UINT) {
 }
 
 void testing::AddForeignWindow(std::u16string_view className, const RECT& outer) {
-    std::erase_if(windows, [&](const auto& each) { return !each->native && each->className == className; });
+    std::erase_if(windows, [&](const auto& each) { return !each->windowClass && each->className == className; });
     auto window = std::make_unique<Window>();
     window->className = className;
     window->outer = outer;
