@@ -43,7 +43,7 @@ constexpr UINT WM_DEVICECHANGE = 0x0219;
 constexpr WPARAM DBT_DEVNODES_CHANGED = 7;
 constexpr UINT WM_ENTERSIZEMOVE = 0x0231, WM_EXITSIZEMOVE = 0x0232;
 constexpr UINT WM_DROPFILES = 0x0233;  // wParam: an HDROP
-constexpr UINT WM_TOUCH = 0x0240;  // low word of wParam: number of points, lParam: an HTOUCHINPUT
+constexpr UINT WM_TOUCH = 0x0240;      // low word of wParam: number of points, lParam: an HTOUCHINPUT
 constexpr UINT WM_IME_SETCONTEXT = 0x0281, WM_IME_NOTIFY = 0x0282, WM_IME_REQUEST = 0x0288;
 constexpr UINT MM_MCINOTIFY = 0x03B9;
 

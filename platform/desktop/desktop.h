@@ -104,7 +104,7 @@ void ForgetMessages(HWND window);
 void Arrange(const Window& window);  // puts it where its record and the monitors' modes say
 void TellPlace(HWND window);         // sends WM_MOVE and WM_SIZE for what changed since the last ones
 void FollowPlace(HWND window);       // takes over where the desktop put it
-void CutHoles(Window& window);  // after its region, its clear parts or its size changed
+void CutHoles(Window& window);       // after its region, its clear parts or its size changed
 void ShowIcon(const Window& window);
 
 // Events

@@ -36,7 +36,8 @@ void CutHoles(Window& window) {
     const POINT frame = {window.Client().left - window.outer.left, window.Client().top - window.outer.top};
     std::vector<std::vector<bool>> inside(size.cy, std::vector<bool>(size.cx));
     for (const RECT& part : *window.region) {
-        const int left = std::clamp(part.left - frame.x, 0, size.cx), right = std::clamp(part.right - frame.x, left, size.cx);
+        const int left = std::clamp(part.left - frame.x, 0, size.cx),
+                  right = std::clamp(part.right - frame.x, left, size.cx);
         for (int y = std::max(part.top - frame.y, 0); y < std::min(part.bottom - frame.y, size.cy); ++y) {
             std::fill(inside[y].begin() + left, inside[y].begin() + right, true);
         }

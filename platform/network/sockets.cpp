@@ -34,7 +34,7 @@ int Descriptor(SOCKET socket) { return static_cast<int>(socket); }
 
 int ErrorOf(int systemError) {
     static const std::map<int, int> errors = {
-        {EAGAIN, WSAEWOULDBLOCK}, {EBADF, WSAENOTSOCK},        {ENOTSOCK, WSAENOTSOCK},        {EINVAL, WSAEINVAL},
+        {EAGAIN, WSAEWOULDBLOCK}, {EBADF, WSAENOTSOCK},        {ENOTSOCK, WSAENOTSOCK},         {EINVAL, WSAEINVAL},
         {EPIPE, WSAECONNRESET},   {ECONNRESET, WSAECONNRESET}, {ECONNREFUSED, WSAECONNREFUSED}, {EFAULT, WSAEFAULT},
     };
     const auto found = errors.find(systemError);

@@ -12,6 +12,8 @@ void SetLogOutputEnabled(bool enabled);
 
 int AddLogText(std::string_view text);          // in the current narrow char code
 int AddLogTextUtf16(std::u16string_view text);  // 0
+int AddLogTextShiftJis(std::string_view text);
+int AddLogFormatShiftJis(const char* format, ...);  // a whole line
 
 // The forms below return -1, so that a failure path can return the log call.
 int AddErrorLogText(std::string_view text);

@@ -2,8 +2,11 @@
 
 #include <functional>
 
+#include "HandOutput.h"
 #include "LibraryTest.h"
+#include "QzSound.h"
 #include "QzWindowState.h"
+#include "WaveFiles.h"
 
 namespace {
 
@@ -108,6 +111,45 @@ TEST_F(ActivationTest, GivesTheDisplayBackWhileFullScreenIsInactive) {
     EXPECT_EQ(displayWidth(), 640);
     EXPECT_EQ(TerminateLibrary(), 0);
     EXPECT_EQ(displayWidth(), 1920);
+}
+
+TEST_F(ActivationTest, PausesTheSoundOfAFullScreenOnlyWithDirectDraw) {
+    win::testing::SetProcessorCount(1);
+    ChangeWindowMode(false);
+    SetFullScreenFitMode(FullScreenFit::Exact);
+    SetRunInBackgroundFlag(true);
+    for (const bool hasDirectDraw : {true, false}) {
+        if (!hasDirectDraw) win::testing::FailCall("IDirectDraw7::Initialize");
+        ASSERT_EQ(InitializeLibrary(), 0);
+        ASSERT_EQ(HandOutput::Start(), 0);
+        const std::string file = wave::File(wave::Ramp(100, 200));
+        PlaySoundHandle(LoadSoundFromMemoryImage(file.data(), file.size(), 1), SoundPlayType::Once);
+        Leave();
+        Pump();
+        EXPECT_EQ(HandOutput::Hear(1)[0] == 0, hasDirectDraw);
+        TerminateLibrary();
+    }
+}
+
+TEST_F(ActivationTest, ShowsUncoveredPartsTogetherALittleLater) {
+    ASSERT_EQ(InitializeLibrary(), 0);
+    SelectDrawTarget(backScreen);
+    Pump();
+    const auto presents = [](const auto& act) {
+        const uint64_t before = presentState.presentTime;
+        act();
+        return presentState.presentTime != before;
+    };
+    const auto uncoverPart = [] { OnWindowPaint(nullptr, {0, 0, 9, 9}, false); };
+    EXPECT_TRUE(presents([] { OnWindowPaint(nullptr, {0, 0, 640, 480}, false); }));
+    for (const int wait : {0, 60, 10, 60}) {
+        WinApi().Sleep(wait);
+        EXPECT_EQ(presents(uncoverPart), wait == 10);
+    }
+    for (const bool partWaits : {true, false}) {
+        Leave();
+        EXPECT_EQ(presents([] { Waits(Pump); }), partWaits);
+    }
 }
 
 }  // namespace

@@ -1,6 +1,12 @@
 #include <SDL.h>
+#include <gmock/gmock.h>
 
+#include "../Graphics/RecordingBackEnd.h"
 #include "LibraryTest.h"
+#include "Player.h"
+#include "QzFont.h"
+#include "QzMask.h"
+#include "QzScreenLog.h"
 #include "QzWindowState.h"
 
 namespace {
@@ -102,6 +108,68 @@ TEST_F(MessageTest, PaintsWhatWasUncovered) {
     EXPECT_EQ(pixel(), 0xFF000000);
     Send(win::WM_PAINT);
     EXPECT_EQ(pixel(), 0xFF0A141E);
+}
+
+TEST_F(MessageTest, ListsDroppedFilesWhenItIsToldToTakeThem) {
+    const auto drop = [](int count) {
+        const Uint32 window = SDL_GetWindowID(win::testing::NativeWindow(GetMainWindowHandle()));
+        for (int i = 0; i <= count; ++i) {
+            SDL_Event event = {.drop = {.type = i < count ? SDL_DROPFILE : SDL_DROPCOMPLETE,
+                                        .file = i < count ? SDL_strdup("/maps/森.mps") : nullptr,
+                                        .windowID = window}};
+            SDL_PushEvent(&event);
+        }
+        PumpWindowMessages();
+        return windowState.droppedFiles.size();
+    };
+    EXPECT_EQ(drop(1), 0u);
+    windowSettings.acceptsFiles = true;
+    ApplyDragAcceptFiles();
+    ASSERT_EQ(drop(2), 2u);
+    EXPECT_EQ(windowState.droppedFiles[1], u"Z:\\maps\\森.mps");
+    EXPECT_EQ(drop(999), 1000u);
+    TerminateLibrary();
+    EXPECT_TRUE(windowState.droppedFiles.empty());
+}
+
+TEST_F(MessageTest, MakesTheMaskOfTheFrontScreenFollowAMove) {
+    ASSERT_EQ(SetupMaskScreen(), 0);
+    struct : RecordingBackEnd {
+        int UpdateMaskTarget() override {
+            states.push_back(GetUseMaskScreenFlag());
+            return 0;
+        }
+        std::vector<bool> states;
+    } device;
+    RequestWindowPosition(10, 10);
+    EXPECT_THAT(device.states, testing::ElementsAre(false, true));
+}
+
+TEST_F(MessageTest, DrawsTheScreenLogOverTheFrameOnceItIsShown) {
+    const auto countWhite = [] {
+        PresentBackScreen();
+        return std::ranges::count(win::testing::ReadWindow(GetMainWindowHandle()).pixels, 0xFFFFFFFF);
+    };
+    SelectDrawTarget(backScreen);
+    SetDrawClipRect(300, 300, 310, 310);
+    SetBrightColor(9, 9, 9);
+    ChangeDrawBlendMode(BlendMode::Alpha, 9);
+    screenLog.lines = u"Log";
+    EXPECT_EQ(countWhite(), 0);
+    screenLog.shown = true;
+    EXPECT_GT(countWhite(), 20);
+    EXPECT_EQ(drawState.area, (RECT{300, 300, 310, 310}));
+    EXPECT_EQ(drawState.brightColor, 0x090909u);
+    EXPECT_EQ(drawState.blendMode, BlendMode::Alpha);
+
+    const int font = screenLog.font;
+    TerminateScreenLog();
+    EXPECT_FALSE(IsScreenLogShown() || IsValidFontHandle(font));
+    TerminateLibrary();
+    EXPECT_EQ(InitializeScreenLog(), -1);
+    win::testing::FailCall("IDirectDraw7::Initialize");
+    ASSERT_EQ(InitializeLibrary(), 0);
+    EXPECT_FALSE(screenLog.active);
 }
 
 }  // namespace

@@ -43,6 +43,7 @@ TEST_F(WindowTest, OpensWhereAndAsLargeAsItWasAskedFor) {
         {"in the middle, with its caption", nothing, {640, 311, 1280, 791}},
         {"larger where pixels are finer", nothing, {480, 191, 1440, 911}, 1.5, 144},
         {"at a scale of its own", [] { SetWindowScale(2); }, {320, 71, 1600, 1031}, 2, 144},
+        {"at a scale of 1 of its own", [] { SetWindowScale(1); }, {640, 311, 1280, 791}, 1, 144},
         {"without a frame", [] { SelectWindowStyleMode(2); }, {640, 300, 1280, 780}},
         {"with a frame to drag", [] { SetWindowResizable(true, true); }, {640, 311, 1280, 791}},
         {"at a corner", setPosition, {33, 66, 673, 546}},
@@ -164,6 +165,53 @@ TEST_F(WindowTest, ShowsThePictureInTheMiddleWhileItIsMaximised) {
     Resize(monitor, SDL_WINDOWEVENT_MAXIMIZED);
     SetWindowScale(1.5);
     EXPECT_EQ(ClientSize(), (SIZE{960, 720}));
+}
+
+TEST_F(WindowTest, FollowsADesktopThatMaximisesFirstAndSizesLater) {
+    for (const unsigned style : {7, 8}) {
+        SelectWindowStyleMode(style);
+        ASSERT_EQ(InitializeLibrary(), 0);
+        if (style == 7) Resize(Client(), SDL_WINDOWEVENT_MAXIMIZED);
+        for (const RECT room : {monitor, RECT{0, 0, 1920, 1040}}) {
+            Resize(room);
+            EXPECT_EQ(Client(), room) << style;
+            EXPECT_DOUBLE_EQ(GetWindowScale(), (room.bottom - 1) / 480.0) << style;
+        }
+        SetWindowResizable(!windowSettings.resizable, true);
+        EXPECT_EQ(GetClientArea().maximized, style == 8);
+        EXPECT_DOUBLE_EQ(GetWindowScale(), style == 8 ? 1039 / 480.0 : 1);
+        TerminateLibrary();
+    }
+}
+
+TEST_F(WindowTest, AsksTheSystemForItsScreenWhenNoDisplayIsListed) {
+    win::testing::SetMonitors({{.area = monitor, .dpi = 144, .frequency = 75}});
+    WinApi();
+    winApiTable.GetMonitorInfoW = [](auto, auto*) -> win::BOOL { return false; };
+    ASSERT_EQ(CreateMainWindow(), 0);
+    EXPECT_EQ(Client(), (RECT{480, 191, 1440, 911}));
+    EXPECT_EQ(GetDisplaySettings().colorBits, 32);
+    EXPECT_EQ(GetDisplaySettings().refreshRate, 75);
+    DestroyMainWindow();
+}
+
+TEST_F(WindowTest, ShowsAnEmulatedLowResolutionTwiceAsLarge) {
+    EnableLowResolutionEmulation(true);
+    ASSERT_EQ(InitializeLibrary(), 0);
+    EXPECT_EQ(ClientSize(), (SIZE{640, 480}));
+    EXPECT_EQ(GetPictureArea(), (RECT{0, 0, 640, 480}));
+    EXPECT_EQ(ScreenToDrawCoordinates({Client().right - 1, Client().bottom - 1}), (POINT{319, 239}));
+}
+
+TEST_F(WindowTest, HasTheCaptionThatItWasGiven) {
+    const struct { const char *given, *shown; } cases[] = {{nullptr, "QzLib"}, {"", ""}, {"Tale", "Tale"}};
+    for (const auto& c : cases) {
+        windowSettings = {.windowed = true};
+        if (c.given) SetMainWindowCaption(c.given);
+        ASSERT_EQ(InitializeLibrary(), 0);
+        EXPECT_STREQ(SDL_GetWindowTitle(win::testing::NativeWindow(GetMainWindowHandle())), c.shown);
+        TerminateLibrary();
+    }
 }
 
 TEST_F(WindowTest, FindsThePixelUnderTheMouse) {

@@ -75,6 +75,21 @@ int AddLogTextUtf16(std::u16string_view text) {
 
 int AddLogText(std::string_view text) { return AddLogTextUtf16(NarrowToWide(text)); }
 
+int AddLogTextShiftJis(std::string_view text) {
+    std::u16string wide(text.size() + 1, u'\0');
+    ConvertCharCodeString(std::string(text).c_str(), -1, charCode::shiftJis, wide.data(), wide.size() * sizeof wide[0],
+                          charCode::wide);
+    return AddLogTextUtf16(wide.c_str());
+}
+
+int AddLogFormatShiftJis(const char* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    const std::string text = CharVformat(format, arguments, charCode::shiftJis);
+    va_end(arguments);
+    return AddLogTextShiftJis(text + '\n');
+}
+
 int AddErrorLogTextUtf16(std::u16string_view text) {
     AddLogTextUtf16(text);
     return -1;

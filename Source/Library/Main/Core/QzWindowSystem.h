@@ -22,7 +22,19 @@ int WaitWhileInactive();
 [[noreturn]] void ExitWithErrorFormat(const char16_t* format, ...);  // formatted as WCharFormat does
 
 win::HWND GetOutputWindowHandle();  // the window that drawing presents to
-int ApplyWindowStyle();             // gives the window the frame, size and place of its mode
+// Gives the window the frame, size and place of its mode. Without `centre` a framed window keeps its corner.
+int ApplyWindowStyle(bool centre = true);
+
+// A layered window lets the desktop through where the screen has the transparent colour, or by the screen's alpha.
+enum class WindowLayering { None, TransparentColor, Alpha };
+WindowLayering GetWindowLayering();
+// Shows the image, or a part of it, in such a window; with `source`, that context's bitmap by its alpha instead.
+// 0 or -1.
+int UpdateLayeredWindowFromBackBuffer(const struct BaseImage& image, const RECT* part = nullptr,
+                                      win::HDC source = nullptr, bool hasAlpha = false, bool premultiplied = false);
+
+bool IsScreenLogShown();
+int DrawScreenLog();  // on the draw target; -1 when the log didn't start
 
 struct ClientArea {
     RECT onScreen;           // the client area in screen coordinates

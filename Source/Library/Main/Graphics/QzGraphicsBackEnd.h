@@ -111,6 +111,7 @@ public:
     virtual int ReleaseIdleDeviceObjects() { return 0; }  // messages are pumped: a time to tidy up
     virtual int CheckDeviceLost() { return 0; }           // a device that is lost may be restored now
     virtual int PrepareFrontScreenPresent() { return 0; }
+    virtual void SetDeviceDialogBoxMode(bool /*on*/) {}  // the system draws into the full screen too, or no longer
     virtual int AfterDrawTargetChange() { return 0; }
     virtual int UnlockDrawTarget() { return 0; }               // the locked view is no longer used
     virtual int ReleaseGraphImage(GraphSource&) { return 0; }  // the image is about to go, with its textures

@@ -2,6 +2,7 @@
 
 #include "QzGraphicsBackEnd.h"
 #include "QzGraphicsScreen.h"
+#include "QzGraphicsState.h"
 #include "QzSystemState.h"
 #include "QzWindowSystem.h"
 
@@ -10,8 +11,19 @@ namespace qz {
 
 PresentState presentState;
 
+// Over all of the screen, whatever the program has set for its own drawing.
+static void DrawLogOverFrame() {
+    const DrawStateSnapshot saved = SaveDrawState();
+    SetDrawClipRect(0, 0, screenSettings.width, screenSettings.height);
+    ChangeDrawBlendMode(BlendMode::None, 0);
+    SetBrightColor(255, 255, 255);
+    DrawScreenLog();
+    RestoreDrawState(saved);
+}
+
 int FlipScreen() {
     presentState.presenting = true;
+    if (IsScreenLogShown()) DrawLogOverFrame();
     const int result = backEnd->ScreenFlip();
     presentState.presenting = false;
 

@@ -12,9 +12,18 @@ namespace {
 std::mutex loading;
 std::vector<win::HMODULE> modules;
 
+bool DoWideFunctionsWork() {
+    constexpr char16_t untouched = 0xFFFF;
+    constexpr int room = 4096;
+    char16_t folder[room] = {untouched};
+    if (winApiTable.GetCurrentDirectoryW) winApiTable.GetCurrentDirectoryW(room, folder);
+    return folder[0] != untouched;
+}
+
 }  // namespace
 
 WinApiTable winApiTable;
+bool UseWideApi = false;
 std::atomic<bool> winApiTableLoaded = false;
 
 const WinApiTable& LoadWinApiTable() {
@@ -26,6 +35,7 @@ const WinApiTable& LoadWinApiTable() {
     winApiTable.name = reinterpret_cast<decltype(&win::name)>(win::GetProcAddress(modules.back(), #name));
 #define TEXT_FUNCTION(name) FUNCTION(name##W)
 #include "QzWinAPI.def"
+    UseWideApi = DoWideFunctionsWork();
     if (winApiTable.SetProcessDpiAwareness) winApiTable.SetProcessDpiAwareness(systemDpiAware);
     winApiTableLoaded.store(true, std::memory_order_release);
     return winApiTable;

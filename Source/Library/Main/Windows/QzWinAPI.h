@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "com.h"
+#include "controls.h"
 #include "files.h"
 #include "fonts.h"
 #include "gdi.h"
@@ -10,10 +11,14 @@
 #include "joystick.h"
 #include "kernel.h"
 #include "mfapi.h"
+#include "resources.h"
+#include "shapes.h"
+#include "shell.h"
 #include "task_memory.h"
 #include "text.h"
 #include "user.h"
 #include "wbem.h"
+#include "winsock.h"
 
 // The library finds the Windows functions at run time. QzWinAPI.def lists them.
 namespace qz {
@@ -28,6 +33,9 @@ struct WinApiTable {
 #undef FUNCTION
 #undef TEXT_FUNCTION
 };
+
+// Whether the wide functions work, as the last loading of the table found. The library has no other way to call them.
+extern bool UseWideApi;
 
 extern WinApiTable winApiTable;
 extern std::atomic<bool> winApiTableLoaded;
@@ -54,5 +62,14 @@ struct WinApiCall<slot> {
 #undef MODULE
 #undef FUNCTION
 #undef TEXT_FUNCTION
+
+inline constexpr WinApiCall<&WinApiTable::lstrcmpW> WinLstrcmp;
+inline constexpr WinApiCall<&WinApiTable::lstrcpyW> WinLstrcpy;
+inline constexpr WinApiCall<&WinApiTable::lstrcpynW> WinLstrcpyn;
+inline constexpr WinApiCall<&WinApiTable::lstrlenW> WinLstrlen;
+
+// CoCreateInstance. A load has the main thread make the object, and waits for that.
+win::HRESULT WinCoCreateInstance(const win::GUID& classId, win::IUnknown* outer, win::DWORD context,
+                                 const win::GUID& interfaceId, void** object);
 
 }  // namespace qz

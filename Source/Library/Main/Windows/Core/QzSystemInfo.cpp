@@ -23,6 +23,21 @@ OsVersion OfMajor6(unsigned minor) {
     return minor < std::size(versions) ? versions[minor] : OsVersion{};
 }
 
+OsVersion OfEarlySystem(const win::OSVERSIONINFOW& version) {
+    const char16_t edition = version.szCSDVersion[0];
+    if (version.dwPlatformId == 0) return {u"3.1", 0};
+    if (version.dwMinorVersion == 0) return {edition == u'C' ? u"95OSR2" : u"95", 1};
+    if (version.dwMinorVersion == 10) return {edition == u'A' ? u"98SE" : u"98", 2};
+    return version.dwMinorVersion == 90 ? OsVersion{u"Me", 3} : OsVersion{};
+}
+
+OsVersion OfMajorBefore6(unsigned major, unsigned minor) {
+    if (major == 3) return {u"NT 3.51", 260};
+    if (major == 4) return {u"4.0", 261};
+    if (major != 5 || minor > 1) return {};
+    return minor == 0 ? OsVersion{u"2000", 262} : OsVersion{u"XP", 263};
+}
+
 bool IsAtLeast(unsigned major, unsigned minor, uint8_t condition = win::VER_GREATER_EQUAL) {
     win::OSVERSIONINFOW wanted;
     wanted.dwMajorVersion = major;
@@ -34,7 +49,10 @@ bool IsAtLeast(unsigned major, unsigned minor, uint8_t condition = win::VER_GREA
 
 // From Windows 8 on, GetVersionEx no longer tells the truth.
 OsVersion FindOsVersion(win::OSVERSIONINFOW& version) {
-    if (version.dwMajorVersion >= 6 && version.dwMinorVersion >= 2) {
+    constexpr win::DWORD presentFamily = 2;
+    if (version.dwPlatformId < presentFamily) return OfEarlySystem(version);
+    if (version.dwMajorVersion < 6) return OfMajorBefore6(version.dwMajorVersion, version.dwMinorVersion);
+    if (version.dwMinorVersion >= 2) {
         if (WinApi().RtlGetVersion) {
             WinApi().RtlGetVersion(&version);
         } else if (WinApi().VerifyVersionInfoW && WinApi().VerSetConditionMask) {

@@ -1,5 +1,6 @@
 #include <utility>
 #include "QzBaseImage.h"
+#include "QzGraph.h"
 #include "QzGraphicsScreen.h"
 #include "QzLog.h"
 #include "QzRect.h"
@@ -45,12 +46,22 @@ void ClearBeside(const RECT& picture, win::HWND window, win::HDC context) {
 
 void RefreshTimerProc(win::HWND window, win::UINT, uintptr_t timer, win::DWORD) {
     WinApi().KillTimer(window, timer);
-    if (GetDrawTarget() != frontScreen) return;
+    if (GetDrawTarget() != frontScreen || GetWindowLayering() != WindowLayering::None) return;
     if (IsWindowActive()) PresentBackScreen();
     StartRefreshTimer();
 }
 
+int ShowInLayeredWindow() {
+    const RenderTarget back = {.graph = backScreen};
+    BaseImage image;
+    if (LockDrawTargetPixels({0, 0, screenSettings.width, screenSettings.height}, image, &back) != 0) return -1;
+    UpdateLayeredWindowFromBackBuffer(image);
+    return UnlockDrawTargetPixels();
+}
+
 }  // namespace
+
+bool HasDirectDrawObject() { return verticalBlank.IsOpen(); }
 
 int StartRefreshTimer() {
     return WinApi().SetTimer(GetMainWindowHandle(), refreshTimer, refreshPeriod, RefreshTimerProc) ? 0 : -1;
@@ -81,6 +92,7 @@ int SoftwareBackEnd::ScreenFlip() {
     const MemImg& screen = softwareScreens.back;
     if (!MemImgIsValid(screen)) return 0;
     if (screenSettings.waitsForVSync) verticalBlank.Wait();
+    if (GetWindowLayering() == WindowLayering::TransparentColor) return ShowInLayeredWindow();
 
     const win::HWND window = GetOutputWindowHandle();
     const win::HDC context = WinApi().GetDC(window);

@@ -4,6 +4,7 @@
 #include "QzInputSystem.h"
 #include "QzMovieSystem.h"
 #include "QzSoundSystem.h"
+#include "QzVerticalBlank.h"
 #include "QzWindowState.h"
 
 // What the library does when the window becomes active or no longer is.
@@ -44,15 +45,18 @@ void LeaveFittedFullScreen() {
     backEnd->ReleaseDeviceObjects();
     WinChangeDisplaySettings(nullptr, 0);
     WinApi().ShowWindow(windowState.window, win::SW_MINIMIZE);
-    EnableDesktopComposition(true);
-    PauseSoundAndMovies(true);
 }
 
 void Deactivate() {
-    if (IsFittedFullScreen()) return LeaveFittedFullScreen();
+    if (IsFittedFullScreen()) LeaveFittedFullScreen();
+    if (IsFittedFullScreen() && HasDirectDrawObject()) {
+        EnableDesktopComposition(true);
+        PauseSoundAndMovies(true);
+        return;
+    }
     if (!windowSettings.runInBackground) PauseSoundAndMovies(true);
     ReacquireInputDevices();
-    if (!windowSettings.windowed) SetTopmost(win::HWND_NOTOPMOST);
+    if (!windowSettings.windowed && !IsFittedFullScreen()) SetTopmost(win::HWND_NOTOPMOST);
 }
 
 }  // namespace

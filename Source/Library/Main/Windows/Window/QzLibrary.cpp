@@ -9,6 +9,8 @@
 #include "QzMath.h"
 #include "QzMemory.h"
 #include "QzMovieSystem.h"
+#include "QzNetwork.h"
+#include "QzScreenLog.h"
 #include "QzSoundSystem.h"
 #include "QzStream.h"
 #include "QzSystemInfo.h"
@@ -72,6 +74,8 @@ int StartServices() {
 void EndServices() {
     ending = true;
     DeleteAllSoftImageHandles();
+    TerminateScreenLog();
+    ShutdownNetwork();
     ReleaseCurrentMusic();
     EndGraphicsSystem();
     TerminateBaseImageModule();
@@ -108,6 +112,7 @@ int RunStartSequence() {
     }
     started = true;
     if (IsFittedFullScreen()) ForceForegroundWindow(windowState.window, true);
+    InitializeScreenLog();
     SelectDrawTarget(backScreen);
     SelectDrawTarget(frontScreen);
     return 0;

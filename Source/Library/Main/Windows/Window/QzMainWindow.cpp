@@ -1,11 +1,15 @@
 #include "QzASyncLoad.h"
+#include "QzChar.h"
 #include "QzClock.h"
 #include "QzKeyInput.h"
 #include "QzLog.h"
+#include "QzMenuBar.h"
 #include "QzRect.h"
 #include "QzStream.h"
 #include "QzSystemInfo.h"
 #include "QzSystemState.h"
+#include "QzToolbar.h"
+#include "QzWindowShape.h"
 #include "QzWindowState.h"
 
 // The window's opening and its end.
@@ -25,7 +29,8 @@ void LogMemory() {
     constexpr double megabyte = 1048576;
     uint64_t total = 0, available = 0;
     win::MEMORYSTATUSEX status{.dwLength = sizeof status, .ullTotalPhys = 0, .ullAvailPhys = 0};
-    if (WinApi().GlobalMemoryStatusEx && WinApi().GlobalMemoryStatusEx(&status)) {
+    if (GetOsVersionCode() >= osVersion::windows2000 && WinApi().GlobalMemoryStatusEx &&
+        WinApi().GlobalMemoryStatusEx(&status)) {
         total = status.ullTotalPhys;
         available = status.ullAvailPhys;
     }
@@ -34,9 +39,16 @@ void LogMemory() {
         WinApi().GlobalMemoryStatus(&oldStatus);
         total = oldStatus.dwTotalPhys;
         available = oldStatus.dwAvailPhys;
+        WinOutputDebugString(WCharFormat(u"%.2fMB\n", static_cast<double>(available) / megabyte).c_str());
     }
     AddLogFormatUtf16(u"メモリ総量:%.2fMB  空きメモリ領域:%.2fMB ", static_cast<double>(total) / megabyte,
                       static_cast<double>(available) / megabyte);
+}
+
+// A class can't do without a name, so an empty caption gives it none.
+void SetDefaultWindowClassName() {
+    if (windowSettings.className.empty()) windowSettings.className = windowSettings.caption.value_or(u"");
+    if (windowSettings.className.empty()) windowSettings.className = u"Q123987Z";
 }
 
 // Two copies of a program find each other by their window class.
@@ -67,7 +79,7 @@ void RegisterWindowClass() {
 
 // A display with finer pixels gets a larger window, unless the program chose a scale itself.
 void TakeDisplayScale() {
-    const DisplayInfo& display = GetTargetDisplay();
+    const DisplayInfo& display = GetDisplaySettings();
     if (windowSettings.scaleChosen || (display.dpiX == 96 && display.dpiY == 96)) return;
     windowSettings.scaleX *= display.dpiX / 96.0;
     windowSettings.scaleY *= display.dpiY / 96.0;
@@ -76,7 +88,7 @@ void TakeDisplayScale() {
 
 win::HWND OpenWindow(const RECT& outer) {
     const FrameStyle frame = GetFrameStyle(windowSettings.windowed);
-    return WinCreateWindowEx(frame.extended, windowSettings.className.c_str(), windowSettings.caption.c_str(),
+    return WinCreateWindowEx(frame.extended, windowSettings.className.c_str(), windowSettings.caption->c_str(),
                              frame.style, outer.left, outer.top, Width(outer), Height(outer), nullptr, nullptr,
                              WinGetModuleHandle(nullptr), nullptr);
 }
@@ -84,7 +96,7 @@ win::HWND OpenWindow(const RECT& outer) {
 win::HWND OpenFramedWindow() {
     AddLogTextUtf16(u"ウインドウモード起動用のウインドウを作成します\n");
     TakeDisplayScale();
-    const DisplayInfo& display = GetTargetDisplay();
+    const DisplayInfo& display = GetDisplaySettings();
     const RECT outer = AddFrame(GetScaledWindowSize(), GetFrameStyle(true));
     const int width = Width(outer), height = Height(outer);
     const int left = display.desktop.left + (display.width - width) / 2 + outer.left;
@@ -118,7 +130,12 @@ void ShowNewWindow() {
     WinApi().BringWindowToTop(state.window);
     OnWindowSized();
     state.creating = false;
+    if (menuBar.menu) {
+        CollectMenuItems(menuBar.menu);
+        ShowMenuBar(!menuBar.hidden);
+    }
     windowSettings.position.reset();
+    ApplyDragAcceptFiles();
 }
 
 // The library's start clears up what was begun.
@@ -134,9 +151,7 @@ int CreateMainWindow() {
     windowState.thread = WinApi().GetCurrentThreadId();
     SetupAsyncLoad(windowState.thread, PumpWindowMessagesUnlocked);
     InitializeFileHandles();
-    if (windowSettings.className.empty()) {
-        windowSettings.className = windowSettings.caption.empty() ? u"Q123987Z" : windowSettings.caption;
-    }
+    SetDefaultWindowClassName();
     LogMemory();
     ChooseClock();
     if (IsOtherCopyRunning()) return GiveUp();
@@ -144,7 +159,7 @@ int CreateMainWindow() {
     SetScreenSaver(false);
     windowState.creating = true;
     RegisterWindowClass();
-    if (windowSettings.caption.empty()) windowSettings.caption = u"QzLib";
+    if (!windowSettings.caption) windowSettings.caption = u"QzLib";
     windowState.cursorWanted = windowSettings.windowed;
     windowState.window = windowSettings.windowed ? OpenFramedWindow() : OpenFullScreenWindow();
     if (!windowState.window) {
@@ -170,6 +185,9 @@ int DestroyMainWindow() {
         SetScreenSaver(true);
         if (WinApi().WINNLSEnableIME) WinApi().WINNLSEnableIME(state.window, true);
         SetCursorVisible(1);
+        ReleaseWindowShape();
+        ReleaseMenuBar();
+        ReleaseToolbar();
         PostWindowClose();
         PumpWindowMessagesUnlocked();
         if (!state.destroyed) {
@@ -179,6 +197,7 @@ int DestroyMainWindow() {
         }
         WinUnregisterClass(windowSettings.className.c_str(), WinGetModuleHandle(nullptr));
         ReleaseAllKeyInputHandles();
+        ClearDroppedFiles();
     }
     StopAsyncLoadThreads();
     TerminateFileHandles();

@@ -5,6 +5,8 @@
 #include "QzInputString.h"
 #include "QzInputSystem.h"
 #include "QzMemory.h"
+#include "QzMenuBar.h"
+#include "QzNetwork.h"
 #include "QzSoundSystem.h"
 #include "QzSystemInfo.h"
 #include "QzSystemState.h"
@@ -52,7 +54,9 @@ void RunSoundSteps() {
 
 // What goes on while the program stands still.
 void RunIdleWork() {
+    RunDelayedRepaint();
     TickLibMemory();
+    ProcessNetworkMessages(true);
     RunSoundSteps();
     backEnd->ReleaseIdleDeviceObjects();
     ServeMainThreadRequests();
@@ -80,6 +84,7 @@ void HandleMessages() {
         if (!onWindowThread || (!any && !waits)) break;
         if ((IsLibraryEnding() || state.closeRequested) && passes >= 9) break;
     }
+    if (onWindowThread) AutoShowMenuBar();
 }
 
 }  // namespace
@@ -101,6 +106,7 @@ int PumpWindowMessagesUnlocked() {
         UpdateMusicHandles();
         RefreshKeyStatesOnce(false);
         TickJoypadVibration();
+        ProcessNetworkMessages(true);
         TickLibMemory();
         HandleAudioDeviceChange();
         inKeyInputPass = true;

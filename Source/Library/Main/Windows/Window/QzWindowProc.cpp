@@ -5,10 +5,15 @@
 #include "QzInputString.h"
 #include "QzInputSystem.h"
 #include "QzLog.h"
+#include "QzMask.h"
+#include "QzMenuBar.h"
 #include "QzMovieSystem.h"
+#include "QzNetwork.h"
 #include "QzSoundSystem.h"
 #include "QzSystemInfo.h"
 #include "QzSystemState.h"
+#include "QzToolbar.h"
+#include "QzWindowShape.h"
 #include "QzWindowState.h"
 
 // What the library does with the messages of its window.
@@ -89,23 +94,26 @@ void HandleTouch(win::UINT count, win::HTOUCHINPUT report) {
     WinApi().CloseTouchInputHandle(report);
 }
 
-void FillBackground(win::HDC context, const RECT& area) {
-    const ColorRGBA& color = drawState.background;
-    win::HBRUSH brush = WinApi().CreateSolidBrush(win::RGB(color.red, color.green, color.blue));
-    WinApi().FillRect(context, &area, brush ? brush : WinApi().GetStockObject(win::BLACK_BRUSH));
-    if (brush) WinApi().DeleteObject(brush);
-}
-
 void HandlePaint(win::HWND window) {
     win::PAINTSTRUCT paint;
     const win::HDC context = WinApi().BeginPaint(window, &paint);
-    if (!IsLibraryStarted()) {
-        FillBackground(context, paint.rcPaint);
-    } else if (GetDrawTarget() == backScreen && !IsFittedFullScreen()) {
-        const VSyncPause pause;
-        PresentBackScreen();
-    }
+    OnWindowPaint(context, paint.rcPaint, false);
     WinApi().EndPaint(window, &paint);
+}
+
+void OnWindowMoved() {
+    ReadClientArea();
+    // The mask of the front screen follows the window when it is switched on anew.
+    if (GetDrawTarget() == frontScreen && GetUseMaskScreenFlag()) {
+        EnableMaskScreen(false);
+        EnableMaskScreen(true);
+    }
+}
+
+// A device's full screen has no frame, so its first rows stand for the menu bar.
+bool IsOverHiddenMenuBar(win::LPARAM position) {
+    constexpr int rows = 8;
+    return IsFittedFullScreen() && IsHardwareDrawing() && win::HIWORD(position) < rows;
 }
 
 // While the player moves the window or uses its menu, the program stands still as if it were inactive.
@@ -156,6 +164,7 @@ win::LRESULT MainWindowProc(win::HWND window, win::UINT message, win::WPARAM wPa
     if (windowSettings.hook) {
         if (const auto result = windowSettings.hook(window, message, wParam, lParam)) return *result;
     }
+    if (message == win::WM_CREATE) ApplyWindowRegion(window);
     // The first messages come before the window is known here.
     if (!windowState.window) return WinDefWindowProc(window, message, wParam, lParam);
 
@@ -164,7 +173,7 @@ win::LRESULT MainWindowProc(win::HWND window, win::UINT message, win::WPARAM wPa
             HandleDestroy();
             break;
         case win::WM_MOVE:
-            if (!IsFittedFullScreen() && !windowState.area.changingMode) ReadClientArea();
+            if (!IsFittedFullScreen() && !windowState.area.changingMode) OnWindowMoved();
             break;
         case win::WM_SIZE:
             HandleSizeMessage(wParam);
@@ -190,6 +199,9 @@ win::LRESULT MainWindowProc(win::HWND window, win::UINT message, win::WPARAM wPa
         case win::WM_MOVING:
             if (IsFittedFullScreen()) WinApi().GetWindowRect(window, reinterpret_cast<RECT*>(lParam));
             break;
+        case win::WM_NCHITTEST:
+            if (IsOverHiddenMenuBar(lParam)) return win::HTMENU;
+            break;
         case win::WM_NCRBUTTONDOWN:
         case win::WM_ENTERMENULOOP:
         case win::WM_ENTERSIZEMOVE:
@@ -201,6 +213,7 @@ win::LRESULT MainWindowProc(win::HWND window, win::UINT message, win::WPARAM wPa
             break;
         case win::WM_SETCURSOR:
             LeaveModalLoop();
+            FollowCursorOverMenuBar(win::LOWORD(lParam));
             [[fallthrough]];
         case win::WM_MOUSEMOVE:
             ApplyCursorRule();
@@ -237,6 +250,15 @@ win::LRESULT MainWindowProc(win::HWND window, win::UINT message, win::WPARAM wPa
         case inputFlagBMessage:
             SetInputFlagB(wParam == 1);
             break;
+        case win::WM_COMMAND:
+            NoteToolbarCommand(win::LOWORD(wParam));
+            NoteMenuCommand(win::LOWORD(wParam));
+            break;
+        case win::WM_DROPFILES:
+            TakeDroppedFiles(reinterpret_cast<win::HDROP>(wParam));
+            break;
+        case socketMessage:
+            return OnSocketEvent(window, message, wParam, lParam);
         case win::WM_SYSCHAR:
             return 0;
         case win::WM_SYSCOMMAND:

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "QzRect.h"
+#include "QzToolbar.h"
 #include "QzWindowState.h"
 
 // How large the window shows the screen, and where in it.
@@ -10,9 +11,20 @@ namespace {
 
 int Scaled(int size, double scale) { return static_cast<int>(size * scale); }
 
+SIZE GetUnscaledPictureSize() {
+    constexpr SIZE doubledLowResolution = {640, 480};
+    return screenSettings.emulatesLowResolution ? doubledLowResolution : GetScreenSizeSetting();
+}
+
+// What a maximised window has for the picture, in its client area.
+RECT GetMaximizedRoom() {
+    const RECT& client = windowState.area.maximizedOnScreen;
+    return {0, GetToolbarWindowHeight(), Width(client), Height(client)};
+}
+
 // The frame keeps the picture's proportions while an edge is dragged, and the size gives the scale.
 SIZE ProportionalSize(win::WPARAM edge, SIZE proposed, SIZE room) {
-    const SIZE screen = GetScreenSizeSetting();
+    const SIZE screen = GetUnscaledPictureSize();
     SIZE size = {std::min(proposed.cx, room.cx), std::min(proposed.cy, room.cy)};
     const bool fromSide = edge == win::WMSZ_LEFT || edge == win::WMSZ_RIGHT;
     const bool fromTopOrBottom = edge == win::WMSZ_TOP || edge == win::WMSZ_BOTTOM;
@@ -43,8 +55,14 @@ int ToPicture(int position, int screen, int picture) {
 
 }  // namespace
 
+SIZE GetWindowBaseSize() {
+    if (windowSettings.windowed) return GetUnscaledPictureSize();
+    ChooseFullScreenDisplayMode();
+    return {fullScreenSettings.mode.width, fullScreenSettings.mode.height};
+}
+
 SIZE GetScaledWindowSize() {
-    const SIZE screen = GetScreenSizeSetting();
+    const SIZE screen = GetUnscaledPictureSize();
     double x, y;
     GetWindowScale(&x, &y);
     return {Scaled(screen.cx, x), Scaled(screen.cy, y)};
@@ -55,8 +73,8 @@ double GetWindowScale(double* x, double* y) {
     if (IsFittedFullScreen()) {
         scaleX = scaleY = 1;
     } else if (windowState.area.maximized && windowSettings.scalesWithWindow) {
-        const RECT& area = windowState.area.maximizedOnScreen;
-        const SIZE screen = GetScreenSizeSetting();
+        const RECT area = GetMaximizedRoom();
+        const SIZE screen = GetUnscaledPictureSize();
         const double scale = std::min((Width(area) - 1) / static_cast<double>(screen.cx),
                                       (Height(area) - 1) / static_cast<double>(screen.cy));
         scaleX = scaleY = scale > 0 ? scale : 1;
@@ -71,12 +89,13 @@ void HandleSizingMessage(win::WPARAM edge, RECT& outer) {
     RECT window, client;
     WinApi().GetWindowRect(windowState.window, &window);
     if (!WinApi().GetClientRect(windowState.window, &client)) return;
-    const SIZE frame = {Width(window) - client.right, Height(window) - client.bottom};
+    const int bar = windowSettings.scalesWithWindow ? GetToolbarWindowHeight() : 0;
+    const SIZE frame = {Width(window) - client.right, Height(window) - client.bottom + bar};
     const SIZE proposed = {Width(outer) - frame.cx, Height(outer) - frame.cy};
 
     SIZE size;
     if (windowSettings.scalesWithWindow) {
-        const DisplayInfo& display = GetTargetDisplay();
+        const DisplayInfo& display = GetDisplaySettings();
         size = ProportionalSize(edge, proposed, {display.width - frame.cx, display.height - frame.cy});
     } else {
         const SIZE largest = GetScaledWindowSize();
@@ -100,10 +119,10 @@ void HandleSizingMessage(win::WPARAM edge, RECT& outer) {
 RECT GetPictureArea() {
     if (!windowSettings.windowed) return ComputeFullScreenViewRect();
     const SIZE size = GetScaledWindowSize();
-    const ClientArea& area = windowState.area;
-    if (!area.maximized || !windowSettings.scalesWithWindow) return {0, 0, size.cx, size.cy};
-    const int left = (Width(area.maximizedOnScreen) - size.cx) / 2;
-    const int top = (Height(area.maximizedOnScreen) - size.cy) / 2;
+    const RECT room = GetMaximizedRoom();
+    const bool centred = windowState.area.maximized && windowSettings.scalesWithWindow;
+    const int left = centred ? (Width(room) - size.cx) / 2 : 0;
+    const int top = room.top + (centred ? (Height(room) - size.cy) / 2 : 0);
     return {left, top, left + size.cx, top + size.cy};
 }
 
@@ -125,7 +144,9 @@ POINT DrawToScreenCoordinates(POINT position) {
 bool IsCursorInClientArea() {
     POINT cursor;
     WinApi().GetCursorPos(&cursor);
-    return IsWithin(cursor, windowState.area.onScreen);
+    RECT belowToolbar = windowState.area.onScreen;
+    belowToolbar.top += GetToolbarWindowHeight();
+    return IsWithin(cursor, belowToolbar);
 }
 
 }  // namespace qz

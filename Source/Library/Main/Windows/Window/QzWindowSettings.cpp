@@ -7,7 +7,7 @@ namespace qz {
 
 int SetMainWindowCaption(const char* text) {
     windowSettings.caption = NarrowToWide(text).substr(0, 255);
-    if (windowState.window) WinSetWindowText(windowState.window, windowSettings.caption.c_str());
+    if (windowState.window) WinSetWindowText(windowState.window, windowSettings.caption->c_str());
     return 0;
 }
 
@@ -76,6 +76,7 @@ int EnableDesktopComposition(bool enable) {
     return 0;
 }
 
+WindowLayering GetWindowLayering() { return windowSettings.layering; }
 bool IsWindowActive() { return windowState.active; }
 bool IsWindowCloseRequested() { return windowState.closeRequested; }
 bool IsClosingForDisplayChange() { return windowState.closePosted; }

@@ -1,7 +1,10 @@
 #include <algorithm>
+#include <utility>
 
 #include "QzLog.h"
+#include "QzMenuBar.h"
 #include "QzRect.h"
+#include "QzToolbar.h"
 #include "QzWindowState.h"
 
 // The window's mode, frame, size and place.
@@ -58,24 +61,39 @@ void SetFrameStyle(const FrameStyle& frame) {
     WinSetWindowLong(windowState.window, win::GWL_STYLE, static_cast<win::LONG>(frame.style));
 }
 
-void ApplyWindowedStyle() {
+// With a size message that follows from this, the desktop has no news.
+void Place(win::HWND order, POINT corner, SIZE size, win::UINT flags) {
+    const bool wasPlacing = std::exchange(windowState.placing, true);
+    WinApi().SetWindowPos(windowState.window, order, corner.x, corner.y, size.cx, size.cy, flags);
+    windowState.placing = wasPlacing;
+}
+
+SIZE GetFramedClientSize() {
+    const SIZE picture = GetScaledWindowSize();
+    return {picture.cx, picture.cy + (windowSettings.scalesWithWindow ? GetToolbarWindowHeight() : 0)};
+}
+
+void ApplyWindowedStyle(bool centre) {
     const WindowState& state = windowState;
-    const DisplayInfo& display = GetTargetDisplay();
+    const DisplayInfo& display = GetDisplaySettings();
     AddLogTextUtf16(u"ウインドウスタイルをウインドウモード用に変更します... ");
     const RECT& client = state.area.onScreen;
-    const SIZE picture = windowSettings.scalesWithWindow ? GetScaledWindowSize() : SIZE{Width(client), Height(client)};
+    const SIZE inside = windowSettings.scalesWithWindow ? GetFramedClientSize() : SIZE{Width(client), Height(client)};
     FrameStyle frame = GetFrameStyle(true);
     if (state.placed) frame.style |= win::WS_VISIBLE;
     SetFrameStyle(frame);
 
-    const RECT outer = AddFrame(picture, frame);
+    const RECT outer = AddFrame(inside, frame);
     const SIZE size = {Width(outer), Height(outer)};
     POINT corner = CentredPosition(display, size);
     // What is too large for the display shows its upper left.
     corner = {std::max(corner.x, display.desktop.left + outer.left),
               std::max(corner.y, display.desktop.top + outer.top)};
-    corner = windowSettings.position.value_or(corner);
-    WinApi().SetWindowPos(state.window, win::HWND_NOTOPMOST, corner.x, corner.y, size.cx, size.cy, 0);
+    if (!centre) GetMainWindowPosition(&corner.x, &corner.y);
+    // A style that stays maximised leaves the window's place to the desktop.
+    const bool staysMaximized = state.area.maximized && frame.style & win::WS_MAXIMIZE;
+    Place(win::HWND_NOTOPMOST, windowSettings.position.value_or(corner), size,
+          staysMaximized ? win::SWP_NOMOVE | win::SWP_NOSIZE : 0);
     ReadClientArea();
     SetCursorVisible(-1);
 }
@@ -87,8 +105,7 @@ void ApplyFullScreenStyle() {
     WinApi().ShowWindow(state.window, win::SW_SHOW);
     WinApi().UpdateWindow(state.window);
     const RECT area = GetFullScreenWindowArea();
-    WinApi().SetWindowPos(state.window, win::HWND_TOPMOST, area.left, area.top, Width(area), Height(area),
-                          win::SWP_NOREDRAW);
+    Place(win::HWND_TOPMOST, {area.left, area.top}, {Width(area), Height(area)}, win::SWP_NOREDRAW);
     ReadClientArea();
     SetCursorVisible(0);
 }
@@ -109,15 +126,30 @@ int GetShowCommand() { return styleRows[windowSettings.styleMode].showCommand; }
 
 RECT AddFrame(SIZE client, const FrameStyle& frame) {
     RECT outer = {0, 0, client.cx, client.cy};
-    WinApi().AdjustWindowRectEx(&outer, frame.style, false, frame.extended);
+    WinApi().AdjustWindowRectEx(&outer, frame.style, menuBar.attached, frame.extended);
     return outer;
 }
 
+const DisplayInfo& GetDisplaySettings() {
+    if (const DisplayInfo& listed = GetTargetDisplay(); listed.monitor) return listed;
+    static DisplayInfo screen;
+    screen.width = screen.desktopWidth = screen.desktop.right = WinApi().GetSystemMetrics(win::SM_CXSCREEN);
+    screen.height = screen.desktopHeight = screen.desktop.bottom = WinApi().GetSystemMetrics(win::SM_CYSCREEN);
+    if (const win::HDC context = WinApi().GetDC(nullptr)) {
+        const auto get = [&](int what) { return WinApi().GetDeviceCaps(context, what); };
+        screen.colorBits = get(win::BITSPIXEL) * get(win::PLANES);
+        screen.refreshRate = get(win::VREFRESH);
+        screen.dpiX = get(win::LOGPIXELSX);
+        screen.dpiY = get(win::LOGPIXELSY);
+        WinApi().ReleaseDC(nullptr, context);
+    }
+    return screen;
+}
+
 RECT GetFullScreenWindowArea() {
-    ChooseFullScreenDisplayMode();
-    const DisplayMode& mode = fullScreenSettings.mode;
-    const RECT& desktop = GetTargetDisplay().desktop;
-    return {desktop.left, desktop.top, desktop.left + mode.width, desktop.top + mode.height};
+    const SIZE size = GetWindowBaseSize();
+    const RECT& desktop = GetDisplaySettings().desktop;
+    return {desktop.left, desktop.top, desktop.left + size.cx, desktop.top + size.cy};
 }
 
 void ReadClientArea() {
@@ -139,6 +171,7 @@ int ChangeWindowMode(bool windowed) {
     windowSettings.position.reset();
     windowState.placed = true;
     windowState.area.changingMode = true;
+    AttachMenuBar(windowed && !menuBar.hidden);
     ApplyWindowStyle();
     const int result = ChangeScreenMode({.force = true});
     windowState.area.changingMode = false;
@@ -147,15 +180,16 @@ int ChangeWindowMode(bool windowed) {
 
 bool IsWindowedMode() { return windowSettings.windowed; }
 
-int ApplyWindowStyle() {
+int ApplyWindowStyle(bool centre) {
     if (!windowState.window) return 0;
     if (windowSettings.windowed) {
-        ApplyWindowedStyle();
+        ApplyWindowedStyle(centre);
     } else {
         ApplyFullScreenStyle();
     }
     AddLogTextUtf16(u"完了\n");
     WinApi().SetActiveWindow(windowState.window);
+    ApplyDragAcceptFiles();
     return PostCursorMessage();
 }
 
@@ -168,8 +202,8 @@ int OnWindowSized() {
     RECT& onScreen = state.area.onScreen;
     onScreen = {onScreen.left, onScreen.top, onScreen.left + client.right, onScreen.top + client.bottom};
 
-    const DisplayInfo& display = GetTargetDisplay();
-    SIZE target = windowSettings.windowed ? GetScaledWindowSize() : SIZE{display.desktopWidth, display.desktopHeight};
+    const DisplayInfo& display = GetDisplaySettings();
+    SIZE target = windowSettings.windowed ? GetFramedClientSize() : SIZE{display.desktopWidth, display.desktopHeight};
     if (!windowSettings.scalesWithWindow)
         target = {std::min(target.cx, client.right), std::min(target.cy, client.bottom)};
     outer.right += target.cx - client.right;
@@ -183,7 +217,8 @@ int OnWindowSized() {
         outer = state.lastMaximizedOuter = state.maximizedOuter;
     }
     // Sends the next size message only when the size differs, so this comes to an end.
-    WinApi().MoveWindow(state.window, outer.left, outer.top, Width(outer), Height(outer), true);
+    Place(nullptr, {outer.left, outer.top}, {Width(outer), Height(outer)}, win::SWP_NOZORDER);
+    FitToolbar();
 
     if (!state.placed) {
         state.placed = true;
@@ -207,7 +242,7 @@ int SetWindowResizable(bool resizable, bool scaleWithWindow) {
 
 int SetWindowScale(double x, double y) {
     if (y <= 0) y = x;
-    if (x == windowSettings.scaleX && y == windowSettings.scaleY) return 0;
+    if (windowSettings.scaleChosen && x == windowSettings.scaleX && y == windowSettings.scaleY) return 0;
     windowSettings.scaleX = x > 0 ? x : 1;
     windowSettings.scaleY = y > 0 ? y : 1;
     windowSettings.scaleChosen = true;
@@ -222,20 +257,24 @@ int RequestWindowPosition(int x, int y) {
 void HandleSizeMessage(win::WPARAM kind) {
     WindowState& state = windowState;
     const bool maximizes = kind == win::SIZE_MAXIMIZED;
-    if (maximizes && !state.area.maximized && !state.area.minimized) {
+    const auto takeMaximizedPlace = [&](const RECT& outer) {
+        ReadClientArea();
+        state.area.maximizedOnScreen = state.area.onScreen;
+        state.maximizedOuter = outer;
+    };
+    RECT outer;
+    WinApi().GetWindowRect(state.window, &outer);
+    if (maximizes && state.area.maximized) {
+        // A desktop may tell of the state first and of the size later, and it changes the size when its room changes.
+        if (!state.placing) takeMaximizedPlace(outer);
+    } else if (maximizes && !state.area.minimized) {
         // The system tells where the window would go; what the last size pass made of it counts.
-        RECT outer;
-        WinApi().GetWindowRect(state.window, &outer);
         const RECT& before = state.maximizedOuter;
         const int x = before.left - state.lastMaximizedOuter.left, y = before.top - state.lastMaximizedOuter.top;
         outer = {outer.left + x, outer.top + y, outer.right + x, outer.bottom + y};
         const int same = (outer.left == before.left) + (outer.top == before.top) + (outer.right == before.right) +
                          (outer.bottom == before.bottom);
-        if (same < 3) {
-            ReadClientArea();
-            state.area.maximizedOnScreen = state.area.onScreen;
-            state.maximizedOuter = outer;
-        }
+        if (same < 3) takeMaximizedPlace(outer);
     }
     state.area.maximized = maximizes;
     state.area.minimized = kind == win::SIZE_MINIMIZED;

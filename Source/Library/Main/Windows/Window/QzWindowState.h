@@ -3,6 +3,7 @@
 #include <deque>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "QzGraphicsScreen.h"
 #include "QzWinAPI.h"
@@ -17,13 +18,15 @@ struct WindowSettings {
     bool runInBackground = false;
     unsigned styleMode = 0;
     int icon = 0;  // 0: the system's own
-    std::u16string caption;
+    std::optional<std::u16string> caption;
     std::u16string className;  // by which a second copy of the program finds this one
     double scaleX = 1, scaleY = 1;
     bool scaleChosen = false;  // else the display's own scale is taken
     bool resizable = false;
     bool scalesWithWindow = true;  // the picture grows with the window
     std::optional<POINT> position;
+    bool acceptsFiles = false;  // that are dropped on it
+    WindowLayering layering = WindowLayering::None;
     WindowMessageHook hook = nullptr;
     win::HWND dialog = nullptr;
 };
@@ -37,6 +40,7 @@ struct WindowState {
 
     bool creating = false;  // until the first size pass is done
     bool placed = false;    // once it was centred
+    bool placing = false;   // the library itself moves it just now
     bool active = false;
     bool destroyed = false;
     bool closePosted = false;     // the library closes it by itself
@@ -50,6 +54,9 @@ struct WindowState {
 
     std::deque<win::WPARAM> activations;  // changes that came while messages were handed out
     bool pumping = false;
+
+    std::optional<int> repaintWaitsSince;  // when a part of it was uncovered, in milliseconds
+    std::vector<std::u16string> droppedFiles;
 
     int lastCharacterTime = 0;
     int lastCharacter = 0;
@@ -74,6 +81,10 @@ FrameStyle GetFrameStyle(bool windowed);
 int GetShowCommand();
 RECT AddFrame(SIZE client, const FrameStyle& frame);  // around a client area at (0, 0)
 
+// The display that the window belongs on; what the system says of its screen when there is no list of them.
+const DisplayInfo& GetDisplaySettings();
+
+SIZE GetWindowBaseSize();        // of the picture before it is scaled; in full screen, the display mode's
 SIZE GetScaledWindowSize();      // of the picture in the framed window
 RECT GetFullScreenWindowArea();  // also chooses the display mode
 void ReadClientArea();           // where it lies on the desktop
@@ -81,10 +92,16 @@ void ReadClientArea();           // where it lies on the desktop
 win::LRESULT MainWindowProc(win::HWND window, win::UINT message, win::WPARAM wParam, win::LPARAM lParam);
 // What a text field hears of WM_KEYDOWN or WM_CHAR.
 std::optional<char16_t> GetTypedCharacter(win::UINT message, win::WPARAM code);
+int OnWindowPaint(win::HDC context, const RECT& area, bool fill);  // `fill`: with the background first
+void RunDelayedRepaint();                                          // of a part, while the program stands still
 void HandleSizeMessage(win::WPARAM kind);
 void HandleSizingMessage(win::WPARAM edge, RECT& outer);
 void ApplyCursorRule();   // hides or shows the cursor where it is now
 int PostCursorMessage();  // the same, once the messages before it are handled
+
+int ApplyDragAcceptFiles();
+void TakeDroppedFiles(win::HDROP drop);  // until there are 1000
+int ClearDroppedFiles();
 
 // `state`: 0 for an inactive window, up to 0xFFFF for an active one, above for a minimised one.
 void HandleActivation(win::WPARAM state);

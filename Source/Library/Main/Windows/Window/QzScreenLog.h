@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+
+// Lines that are drawn over every frame, for whoever looks for a fault.
+namespace qz {
+
+struct ScreenLog {
+    bool active = false;
+    bool shown = false;
+    int font = -1;  // made when it is first needed
+    int fontSize = 16;
+    std::u16string lines;
+};
+extern ScreenLog screenLog;
+
+bool IsLogOutputReady();    // something can draw
+int InitializeScreenLog();  // -1 when nothing can
+int TerminateScreenLog();   // 0
+
+}  // namespace qz

@@ -1,0 +1,53 @@
+#include "QzWindowShape.h"
+#include "QzWindowState.h"
+
+// What the window shows when the system asks for it again.
+namespace qz {
+
+namespace {
+
+// Parts of a window are uncovered one after the other, so they are shown together, no oftener than this.
+constexpr int partRepaintMilliseconds = 64;
+
+void FillBackground(win::HDC context, const RECT& area) {
+    const ColorRGBA& color = drawState.background;
+    win::HBRUSH brush = WinApi().CreateSolidBrush(win::RGB(color.red, color.green, color.blue));
+    WinApi().FillRect(context, &area, brush ? brush : WinApi().GetStockObject(win::BLACK_BRUSH));
+    if (brush) WinApi().DeleteObject(brush);
+}
+
+void PresentAtOnce() {
+    const VSyncPause pause;
+    PresentBackScreen();
+}
+
+bool PresentIfDue() {
+    std::optional<int>& since = windowState.repaintWaitsSince;
+    if (!since || MillisecondsBetween(*since, GetMillisecondCount()) <= partRepaintMilliseconds) return false;
+    PresentAtOnce();
+    since = GetMillisecondCount();
+    return true;
+}
+
+}  // namespace
+
+int OnWindowPaint(win::HDC context, const RECT& area, bool fill) {
+    if (fill || (!IsLibraryStarted() && !HasWindowRegion())) FillBackground(context, area);
+    if (!IsLibraryStarted() || GetDrawTarget() != backScreen || IsFittedFullScreen()) return 0;
+    RECT client;
+    WinApi().GetClientRect(GetOutputWindowHandle(), &client);
+    if (area == client) {
+        PresentAtOnce();
+    } else if (windowState.repaintWaitsSince) {
+        PresentIfDue();
+    } else {
+        windowState.repaintWaitsSince = GetMillisecondCount();
+    }
+    return 0;
+}
+
+void RunDelayedRepaint() {
+    if (PresentIfDue()) windowState.repaintWaitsSince.reset();
+}
+
+}  // namespace qz
