@@ -58,10 +58,13 @@ struct Game_TextObject {
     bool IsFullyShown() const;
 };
 
-enum class TextPass { Layout, Draw };
+enum class TextPass {
+    Layout,  // fills the lines
+    Draw,    // draws what is revealed, aligned by the last layout, with the blend mode and the brightness of the moment
+    Skip,    // for a frame that isn't drawn: the codes that wait or set the speed take effect as if it were
+};
 
-// Layout fills the lines; Draw draws what is revealed, aligned by the last layout, with the blend mode and the
-// brightness of the moment. The angle, in radians, and the scales work about the origin.
+// The angle, in radians, and the scales work about the origin.
 void RenderText(Game_TextObject& text, TextPass pass, double angle = 0, double scaleX = 1, double scaleY = 1);
 
 // Lays the text out and gives its size in the game's pixels.

@@ -29,7 +29,7 @@ int AtRenderScale(int distance) { return distance * 100 / glyphCache.renderScale
 }  // namespace
 
 TextPen::TextPen(Game_TextObject& text, TextPass pass, const TextCanvas& canvas)
-    : text_(text), draws_(pass == TextPass::Draw), unit_(AtRenderScale(2 * ScreenScale())), canvas_(canvas) {
+    : text_(text), laysOut_(pass == TextPass::Layout), draws_(pass == TextPass::Draw), unit_(AtRenderScale(2 * ScreenScale())), canvas_(canvas) {
     style_.fontSize = ClampFontSize(gameSystem.fontSize);
     style_.shadowOffset = gameSystem.textShadow;
 }
@@ -97,7 +97,7 @@ int TextPen::Bottom() const {
 }
 
 void TextPen::RecordLine() {
-    if (draws_) return;
+    if (!laysOut_) return;
     if (line_ >= text_.lines.size()) text_.lines.resize(line_ + 1);
     Game_TextObject::Line& line = text_.lines[line_];
     if (const int width = LineMeasure(2 * x_ / unit_); width > line.width) {
@@ -131,7 +131,7 @@ void TextPen::BreakLine() {
 
     ++line_;
     BeginRun(style_.fontSize);
-    if (draws_) return;
+    if (!laysOut_) return;
     if (line_ >= text_.lines.size()) text_.lines.resize(line_ + 1);
     text_.lines[line_].height = Pixels(style_.fontSize);
 }

@@ -64,7 +64,7 @@ private:
     void DrawImage(const InlineImage& image, int width, int height, bool sharp);
 
     Game_TextObject& text_;
-    const bool draws_;
+    const bool laysOut_, draws_;
     const int unit_;  // half pixels of the fonts to a game pixel
     TextCanvas canvas_;
     Style style_;

@@ -18,7 +18,7 @@ constexpr int rubyHeadStart = 3;  // display units by which a base is revealed e
 class TextReader {
 public:
     TextReader(Game_TextObject& text, TextPass pass, const TextCanvas& canvas)
-        : text_(text), bytes_(text.preparedText), draws_(pass == TextPass::Draw), pen_(text, pass, canvas) {
+        : text_(text), bytes_(text.preparedText), timed_(pass != TextPass::Layout), pen_(text, pass, canvas) {
         text_.escapeByteCount = 0;
     }
 
@@ -27,7 +27,7 @@ public:
             const std::string_view character = TakeCharacter();
             text_.escapeByteCount += std::max(static_cast<int>(character.size()) - 2, 0);
             if (instant_) RevealUpTo(position_ - text_.escapeByteCount);
-            if (draws_ && position_ > RevealedBytes()) return;
+            if (timed_ && position_ > RevealedBytes()) return;
             if (text_.keyWait && text_.keyWaitPosition < position_) return;
 
             if (character[0] == escapeLead) {
@@ -46,7 +46,7 @@ private:
     int64_t RevealedBytes() const { return int64_t{TruncateToInt(text_.shownCount)} + text_.escapeByteCount; }
 
     void RevealUpTo(int units) {
-        if (draws_) text_.shownCount = std::max<double>(text_.shownCount, units);
+        if (timed_) text_.shownCount = std::max<double>(text_.shownCount, units);
     }
 
     // Of an escape only its lead.
@@ -88,7 +88,7 @@ private:
             case SharpImage:
                 return PutImage(RevertArglessEscapes(TakeUpToBracket()), escape.code == SharpImage);
             default:
-                if (draws_) HandleTiming(escape);
+                if (timed_) HandleTiming(escape);
                 return pen_.Apply(escape);
         }
     }
@@ -131,7 +131,7 @@ private:
         if (revealsBase) text_.escapeByteCount += rubyHeadStart;
         const TextPen::RubyGroup group = pen_.BeginRuby();
         const int baseStart = position_;
-        const bool hasRubyText = ReadRubyBase(draws_ && revealsBase && !instant_);
+        const bool hasRubyText = ReadRubyBase(timed_ && revealsBase && !instant_);
         const int rubyStart = position_;
         pen_.EndRuby(group, hasRubyText ? PlainTextOf(TakeUpToBracket()) : std::string());
 
@@ -164,7 +164,7 @@ private:
 
     Game_TextObject& text_;
     const std::string_view bytes_;
-    const bool draws_;
+    const bool timed_;  // the pass ends where the revealed text does, and obeys the codes that wait
     TextPen pen_;
     int position_ = 0;
     bool instant_ = false;

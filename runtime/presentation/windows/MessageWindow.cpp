@@ -1,6 +1,7 @@
 #include "MessageWindow.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "BasicGameData.h"
 #include "Game_ScreenState.h"
@@ -105,6 +106,7 @@ void ReleaseMessageWindowImage() {
 
 void UpdateMessageWindow() {
     WindowState& state = screenState.windows;
+    const bool wasDrawn = std::exchange(messageWindow.drawn, false);
     state.message.fullyShown = false;
     state.message.open = messageWindow.open;
     messageWindow.cursorAnimation.Step();
@@ -113,6 +115,8 @@ void UpdateMessageWindow() {
         return;
     }
 
+    // The codes that wait work when they are drawn. A message must not run past them while frames are skipped.
+    if (!wasDrawn) RenderText(messageWindow.text, TextPass::Skip);
     messageWindow.text.Reveal();
     if (messageWindow.open) {
         UpdateOpenWindow();
@@ -128,6 +132,7 @@ void DrawMessageWindow() {
     if (messageWindow.openingDelay > 0) return;
     qz::ChangeDrawBlendMode(qz::BlendMode::None, 255);
     RenderText(messageWindow.text, TextPass::Draw);
+    messageWindow.drawn = true;
 }
 
 void CloseMessageWindow() {

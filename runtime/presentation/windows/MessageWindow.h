@@ -9,8 +9,9 @@
 struct Game_MessageWindow {
     Game_TextObject text;
     bool open = false;
-    bool placed = false;
+    bool placed = false;   // a message has been on the screen, and windowBusy may still be set for it
     int openingDelay = 0;  // frames in which the text is neither revealed nor drawn
+    bool drawn = false;    // since the last update
 
     bool cursorShown = false;  // the window waits for a key
     int cursorGraph = -1;

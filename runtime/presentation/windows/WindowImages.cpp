@@ -14,6 +14,12 @@ constexpr int slicesOfASide = 3;
 
 bool HasItem(int item) { return GetDbItemCount(systemDatabase, systemType::windowImages) > item; }
 
+void DrawOverBox(const WindowBox& box, int graph) {
+    const auto onScreen = [](int64_t coordinate) { return ClampToInt(coordinate * ScreenScale()); };
+    qz::DrawGraphStretched(onScreen(box.left), onScreen(box.top), onScreen(box.right), onScreen(box.bottom), graph,
+                           true);
+}
+
 }  // namespace
 
 std::string FileOf(WindowImage image) {
@@ -25,12 +31,6 @@ WindowAnimation::WindowAnimation(WindowImage image) {
     if (!HasItem(frameCountItem)) return;
     const int count = GetDbNumber(systemDatabase, systemType::windowImages, static_cast<int>(image), frameCountItem);
     frameCount_ = std::clamp(count, 1, mostFrames);
-}
-
-void DrawOverBox(const WindowBox& box, int graph) {
-    const auto onScreen = [](int64_t coordinate) { return ClampToInt(coordinate * ScreenScale()); };
-    qz::DrawGraphStretched(onScreen(box.left), onScreen(box.top), onScreen(box.right), onScreen(box.bottom), graph,
-                           true);
 }
 
 NineSlice NineSlice::Load(WindowImage image, int frames) {

@@ -32,9 +32,6 @@ struct WindowBox {
     int64_t left = 0, top = 0, right = 0, bottom = 0;
 };
 
-// With the blend mode of the moment.
-void DrawOverBox(const WindowBox& box, int graph);
-
 // An image of 3 x 3 cells for each frame, which is stretched over a box while its corners keep their size.
 struct NineSlice {
     std::vector<int> graphs;  // the whole image, then the cells; empty without an image
@@ -42,5 +39,5 @@ struct NineSlice {
 
     static NineSlice Load(WindowImage image, int frames);
     void Release();
-    void Draw(const WindowBox& box, int frame) const;
+    void Draw(const WindowBox& box, int frame) const;  // with the blend mode of the moment
 };

@@ -2,6 +2,7 @@
 
 #include "GameFolder.h"
 #include "QzFont.h"
+#include "QzGraphicsState.h"
 #include "TextTest.h"
 #include "testing.h"
 
@@ -53,6 +54,15 @@ TEST_F(GlyphCache, ReportsAFontThatCannotBeMadeOnceAndTakesTheDefaultFace) {
     EXPECT_THAT(TakeErrors(), testing::ElementsAre(mainFace + std::string("\nThis font was not generable."),
                                                    "Can't Draw Message.\nAB\nA"));
     EXPECT_EQ(glyphCache.faces[0], glyphCache.defaultFace);
+}
+
+TEST_F(GlyphCache, ReportsEachCharacterThatADeviceCannotKeepOnce) {
+    Game_TextObject text = LaidOut("AA\\f[30]A");
+    qz::graphicsSystem.api = qz::GraphicsApi::Direct3D11;  // on which the fonts made so far have no textures
+    for (int frame = 0; frame < 2; ++frame) RenderText(text, TextPass::Draw);
+    qz::graphicsSystem.api = qz::GraphicsApi::Software;
+    EXPECT_THAT(TakePicture().pixels, testing::Each(0xFF000000));
+    EXPECT_THAT(TakeErrors(), testing::ElementsAre(testing::EndsWith("21"), testing::EndsWith("30")));
 }
 
 TEST_F(GlyphCache, FindsIconsInTheFolderOrByTheirList) {

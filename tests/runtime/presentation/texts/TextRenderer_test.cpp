@@ -66,6 +66,9 @@ TEST_F(TextRenderer, RevealsAtItsSpeedAndPausesOnce) {
     EXPECT_EQ(framesToShow("AB\\.CD", 30), 4 + 16);
     EXPECT_EQ(framesToShow("AB\\sp[15]CDE", 1'000'000), 1 + 4);
     EXPECT_EQ(framesToShow("AB\\!CD", 30), 100);
+    // Old data show a ruby group at once, and then wait for all of its bytes and for those of its base once more.
+    basicGameData.version = 229;
+    EXPECT_EQ(framesToShow("\\r[漢字,かんじ]AB", 30), 1 + 13);
     screenMetrics.frameUnit = 2;
     EXPECT_EQ(framesToShow("AB\\.CDEF", 30), 3 + 8);
 }

@@ -59,6 +59,7 @@ protected:
         RunInterpreter(other);
         UpdateChoiceWindow();
         UpdateMessageWindow();
+        if (++frameNumber % framesPerDraw != 0) return;
         DrawMessageWindow();
         DrawChoiceWindow();
     }
@@ -83,6 +84,7 @@ protected:
     static std::string Answer() { return screenState.windows.message.text; }
 
     Game_Interpreter event, other;
+    int frameNumber = 0, framesPerDraw = 1;
 };
 
 TEST_F(Windows, AMessageLooksRightHalfRevealedAndWhole) {
@@ -117,6 +119,56 @@ TEST_F(Windows, AChoiceLooksRightInEveryKindOfGame) {
     EXPECT_TRUE(LooksLike(Sheet(pictures, 4), TEST_DATA "/choice.png", 40, 30));
 }
 
+TEST_F(Windows, TheKeyWaitCursorStandsBelowTheMessageAndOnTheScreen) {
+    const struct {
+        int scale, messageY;
+        int left, top;
+    } cases[] = {{1, -1, 312, 454}, {1, 100, 312, 237}, {1, 400, 312, 464}, {1, -200, 312, 0},
+                 {2, -1, 304, 454}, {2, 100, 304, 336}, {2, 200, 304, 464}};
+    for (const auto& [scale, messageY, left, top] : cases) {
+        screenMetrics.scale = scale;
+        screenMetrics.tileSize = 32 / scale;
+        ResetSystemDefaults();
+        gameSystem.messageY = messageY;
+        LoadMessageWindowImage();
+        Start(Message(""));
+        Step(3);
+        const std::vector<uint32_t> pixels = Look({0, 0, 640, 480}).pixels;
+        const int first = std::ranges::find_if(pixels, [&](auto pixel) { return pixel != pixels[0]; }) - pixels.begin();
+        EXPECT_EQ(std::pair(first % 640, first / 640), std::pair(left, top)) << scale << ", " << messageY;
+        CloseMessageWindow();
+    }
+}
+
+TEST_F(Windows, TheBoxesOfOldDataFollowTheTileSize) {
+    gameSystem.choiceX = 123;  // with its padding the content is 46 x 46, at (100, 100)
+    gameSystem.choiceY = 100;
+    using Box = std::array<int64_t, 4>;
+    const struct {
+        int tileSize, version;
+        float text;
+        Box frame, cursor;
+    } cases[] = {
+        {16, 229, 108, {99, 100, 138, 136}, {106, 107, 131, 129}},
+        {32, 229, 114, {100, 100, 149, 148}, {110, 112, 137, 135}},
+        {40, 228, 118, {100, 100, 159, 154}, {116, 116, 143, 139}},
+        {40, 227, 118, {100, 100, 159, 148}, {116, 116, 143, 139}},
+        {48, 227, 121, {100, 100, 162, 158}, {115, 119, 148, 142}},
+        {48, 230, 113, {99, 100, 147, 148}, {109, 111, 137, 137}},
+    };
+    const auto edges = [](const WindowBox& box) { return Box{box.left, box.top, box.right, box.bottom}; };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(&row - cases);
+        screenMetrics.tileSize = row.tileSize;
+        basicGameData.version = row.version;
+        Game_TextObject text{.sourceText = "Go\n"};
+        const ChoiceLayout layout = LayOutChoices(text);
+        EXPECT_EQ(text.originX, row.text);
+        EXPECT_EQ(edges(layout.frame), row.frame);
+        EXPECT_EQ(edges(layout.CursorBox(text.lines[0])), row.cursor);
+    }
+}
+
 TEST_F(Windows, AMessageWaitsForKeysAndThenLetsItsEventGoOn) {
     gameSystem.messageSpeed = 30;
     gameSystem.windowOpeningDelay = 5;
@@ -143,6 +195,22 @@ TEST_F(Windows, AMessageWaitsForKeysAndThenLetsItsEventGoOn) {
     Step();
     EXPECT_TRUE(event.IsIdle());
     EXPECT_FALSE(screenState.windows.message.open || screenState.windows.windowBusy);
+}
+
+TEST_F(Windows, MessagesTakeTheSameCourseHoweverFewFramesAreDrawn) {
+    const auto course = [&](int drawnEvery) {
+        framesPerDraw = drawnEvery;
+        Start({Message("Hello\\!Hi"), Message("Wait\\.\\sp[10]slowly\\^"), Message("So\\!Pick"), Choice({"Yes"}, {})});
+        std::string frames;
+        for (int frame = 0; frame < 200 && !event.IsIdle(); ++frame) {
+            Step(frame % 3 == 0 ? confirm : Game_InputState{});
+            frames += choiceWindow.open ? '?' : messageWindow.cursorShown ? '!' : Answer().c_str()[0];
+        }
+        return frames;
+    };
+    const std::string drawn = course(1);
+    EXPECT_TRUE(event.IsIdle());
+    for (const int drawnEvery : {2, 4, 1000}) EXPECT_EQ(course(drawnEvery), drawn) << drawnEvery;
 }
 
 TEST_F(Windows, AMessageEndsByItsCodeByACommandOrWithItsEvent) {
