@@ -39,6 +39,7 @@ void SaveDataStream::Text(std::string& text, bool convert) {
 }
 
 void SaveDataStream::Text16(std::string& text) { Text<int16_t>(text, !utf8); }
+void SaveDataStream::UnsignedText16(std::string& text) { Text<uint16_t>(text, !utf8); }
 void SaveDataStream::Text32(std::string& text) { Text<int32_t>(text, !utf8); }
 void SaveDataStream::UnconvertedText16(std::string& text) { Text<int16_t>(text, false); }
 

@@ -45,6 +45,7 @@ public:
 
     // The length + 1, in 16 or 32 bits, then the bytes and a 0. A text is cut to what its length can tell.
     void Text16(std::string& text);
+    void UnsignedText16(std::string& text);
     void Text32(std::string& text);
     void UnconvertedText16(std::string& text);  // whatever `utf8` says
 

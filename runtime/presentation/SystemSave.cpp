@@ -29,12 +29,12 @@ void Color(SaveDataStream& stream, ScreenColor& color) {
 
 void ImageName(SaveDataStream& stream, std::string& name) {
     constexpr int firstVersionWithEscapeLengths = 125;
-    stream.Text16(name);
+    stream.UnsignedText16(name);
     if (stream.IsReading() && stream.version < firstVersionWithEscapeLengths) name = UpgradeOldEscapes(name);
 }
 
 void PlayingSound(SaveDataStream& stream, std::string& fileName, SoundFileParams& params) {
-    stream.Text16(fileName);
+    stream.UnsignedText16(fileName);
     stream.Int32s(params.volume, params.tempo, params.loopPoint);
 }
 
@@ -98,8 +98,8 @@ void FieldsUpTo119(SaveDataStream& stream, Game_System& system) {
     }
     if (stream.version >= 102) stream.Int16(system.followerSpacing);
     if (stream.version >= 103) {
-        stream.Text16(system.messagePrefix);
-        stream.Text16(system.messageSuffix);
+        stream.UnsignedText16(system.messagePrefix);
+        stream.UnsignedText16(system.messageSuffix);
     }
     if (stream.version >= 104) stream.Int32(system.frameCount);
     if (stream.version >= 106) stream.Int32s(system.bgmVolumePercent, system.bgsVolumePercent, system.seVolumePercent);

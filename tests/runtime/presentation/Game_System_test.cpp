@@ -99,6 +99,10 @@ TEST_F(SystemTest, TheSavedRecordKeepsItsLayout) {
     EXPECT_EQ(system.fontNames[4], "t");
     EXPECT_EQ(uiLanguage, 1);
     EXPECT_FALSE(qz::GetCursorVisibleFlag());
+
+    system.messagePrefix.assign(65'534, 'x');  // its length has no sign
+    ASSERT_TRUE(ReadRecord(Written(system), 140, system));
+    EXPECT_EQ(system.messagePrefix.size(), 65'534u);
 }
 
 TEST_F(SystemTest, OlderSavesLeaveLaterFieldsAlone) {
