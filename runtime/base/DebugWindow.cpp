@@ -2,6 +2,8 @@
 
 #include <cstdio>
 
+#include "Escapes.h"
+
 namespace {
 
 constexpr size_t mostKeptBytes = 1 << 20;
@@ -22,7 +24,7 @@ void CloseDebugWindow() {
 void AddDebugText(std::string_view line) {
     if (!isOpen) return;
     if (line.ends_with('\n')) line.remove_suffix(1);
-    const std::string whole = std::string(line) + '\n';
+    const std::string whole = DecodeEscapedBackslashes(line) + '\n';
     std::fputs(whole.c_str(), stdout);
     std::fflush(stdout);
 
