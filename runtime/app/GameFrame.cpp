@@ -121,12 +121,15 @@ void UpdateGameFrame() {
 
 bool DrawGameFrame() {
     if (screenState.transitionPrepared) return false;
+    if (screenState.twoPhasePending) {
+        qz::ClearDrawTarget();
+        DrawTransition();  // of a screen that has been through the filters already
+        return true;
+    }
     ApplyScreenFilter(FilterPass::Begin);
     qz::ClearDrawTarget();
-    if (!screenState.twoPhasePending) {
-        DrawMapLayer();
-        DrawFrontLayers();
-    }
+    DrawMapLayer();
+    DrawFrontLayers();
     DrawTransition();
     DrawTextInput();
     DrawDebugOverlay();

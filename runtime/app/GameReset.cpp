@@ -120,6 +120,7 @@ void ReloadGameData() {
     }
     gameMap.RefreshAllEvents();
     ResetMapScene();
+    screenState.transitionPrepared = false;  // the event that was to start the transition is gone
     screenState.resetFlag = true;
 }
 

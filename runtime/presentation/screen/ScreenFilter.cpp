@@ -10,11 +10,13 @@
 namespace {
 
 constexpr int turn = 360, strengthOfABlur = 100, strongestNarrowBlur = 800, strongestChangingBlur = 1600;
+constexpr int narrowBlurPixels = 8, wideBlurPixels = 16;
 
 int filterScreen = -1;
 
 bool FiltersAreOn() { return gameSystem.filterOn == 1; }
 
+// As CountedDown, but a save may hold any counter.
 int Between(int target, int origin, int counter, int length) {
     return ClampToInt(target + (int64_t{origin} - target) * counter / std::max(length, 1));
 }
@@ -27,9 +29,8 @@ int WrappedHue(int hue, bool sameHue) {
     return hue;
 }
 
-std::array<int, 3> CurrentHsb(const ScreenFilterSet& set) {
-    std::array<int, 3> hsb = set.hsbTarget;
-    if (set.hsbCounter == set.hsbLength) return hsb;
+std::array<int, 3> HsbOnItsWay(const ScreenFilterSet& set) {
+    std::array<int, 3> hsb;
     for (size_t part = 0; part < hsb.size(); ++part) {
         hsb[part] = Between(set.hsbTarget[part], set.hsbOrigin[part], set.hsbCounter, set.hsbLength);
     }
@@ -48,7 +49,7 @@ void RunFilters(const ScreenFilterSet& set) {
 
 void StartHsbFilter(ScreenFilterSet& set, const std::array<int, 3>& hsb, bool sameHue, int frames) {
     gameSystem.filterOn = 1;
-    if (set.hsbCounter <= 0 || set.hsbCounter != set.hsbLength) set.hsbOrigin = CurrentHsb(set);
+    set.hsbOrigin = HsbOnItsWay(set);
     set.hueMode = sameHue;
     set.hsbTarget = {hsb[0], std::clamp(hsb[1], -255, 255), std::clamp(hsb[2], -255, 255)};
     set.hsbCounter = set.hsbLength = StepsFor(frames);
@@ -67,8 +68,9 @@ void RemoveScreenFilters() {
 }
 
 std::optional<qz::HsbFilter> CurrentHsbFilter(const ScreenFilterSet& set) {
-    const bool sameHue = set.hueMode == 1, waitsForFirstStep = set.hsbCounter > 0 && set.hsbCounter == set.hsbLength;
-    const auto hsb = CurrentHsb(set);
+    const bool sameHue = set.hueMode == 1, changes = set.hsbCounter != set.hsbLength;
+    const bool waitsForFirstStep = !changes && set.hsbCounter > 0;
+    const auto hsb = changes ? HsbOnItsWay(set) : set.hsbTarget;
     if (!sameHue && (waitsForFirstStep || hsb == std::array<int, 3>{})) return {};
     const qz::HueChange change = sameHue ? qz::HueChange::Replace : qz::HueChange::Turn;
     return qz::HsbFilter{change, WrappedHue(hsb[0], sameHue), hsb[1], hsb[2]};
@@ -85,7 +87,7 @@ std::optional<qz::GaussFilter> CurrentBlurFilter(const ScreenFilterSet& set) {
         strength = strengthOf(set.blurTarget);
     }
     if (strength <= 0) return {};
-    return qz::GaussFilter{strength <= strongestNarrowBlur ? 8 : 16, strength};
+    return qz::GaussFilter{strength <= strongestNarrowBlur ? narrowBlurPixels : wideBlurPixels, strength};
 }
 
 void ApplyScreenFilter(FilterPass pass) {

@@ -15,7 +15,8 @@ inline constexpr int crossFadeTransition = -1, reloadTransitionImage = -2;
 // cross-fade.
 void LoadTransitionImage(int imageId, int length, bool holdFlag);
 
-// Both of the above, after graphs have lost their pixels.
+// Makes the screens anew and loads the rule image again, after graphs have lost their pixels. A transition that runs
+// goes on as a cross-fade from black.
 void ReloadTransitionGraphics(GraphicsReload reason);
 
 // Deletes all graphs that the screen state holds, before it is replaced.

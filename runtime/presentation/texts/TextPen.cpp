@@ -29,7 +29,11 @@ int AtRenderScale(int distance) { return distance * 100 / glyphCache.renderScale
 }  // namespace
 
 TextPen::TextPen(Game_TextObject& text, TextPass pass, const TextCanvas& canvas)
-    : text_(text), laysOut_(pass == TextPass::Layout), draws_(pass == TextPass::Draw), unit_(AtRenderScale(2 * ScreenScale())), canvas_(canvas) {
+    : text_(text),
+      laysOut_(pass == TextPass::Layout),
+      draws_(pass == TextPass::Draw),
+      unit_(AtRenderScale(2 * ScreenScale())),
+      canvas_(canvas) {
     style_.fontSize = ClampFontSize(gameSystem.fontSize);
     style_.shadowOffset = gameSystem.textShadow;
 }

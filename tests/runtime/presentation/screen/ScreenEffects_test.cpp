@@ -47,7 +47,7 @@ protected:
         Run(1);
     }
 
-    // Frames in the program's order, with `scenery` for the map and a white box for a window.
+    // Frames with `scenery` for the map and a white box for a window.
     TestPicture Run(int frames) {
         for (int frame = 0; frame < frames; ++frame) {
             UpdateScreenTone();

@@ -1,0 +1,83 @@
+#include "GameFrame.h"
+
+#include "GameReset.h"
+#include "GameWindow.h"
+#include "Game_Interpreter.h"
+#include "Game_Map.h"
+#include "Game_ScreenState.h"
+#include "Game_System.h"
+#include "ProgramTest.h"
+#include "QzGraphics.h"
+#include "SaveGame.h"
+#include "ScriptFlow.h"
+#include "ScriptMap.h"
+#include "ScriptScreen.h"
+#include "Transition.h"
+
+namespace {
+
+using namespace script;
+
+// Screen effects and transitions in the frames of the whole program.
+class GameFrameTest : public ProgramTest {
+protected:
+    GameFrameTest() {
+        game.basic.screenWidth = 256;
+        game.basic.screenHeight = 192;
+        WritePicture("Data/Rule.png", PaintPicture(256, 192, [](int x, int) { return 0xFF000000 | x * 0x010101; }));
+        game.AddSystemRow(systemType::transitions, {"Rule.png"});
+    }
+    static bool FramesUntil(const auto& done) {
+        for (int frame = 0; frame < 60 && !done(); ++frame) Frames(1);
+        return done();
+    }
+    static int Green() { return TakePicture({0, 0, 1, 1}).At(0, 0) >> 8 & 255; }
+};
+
+TEST_F(GameFrameTest, AFilteredScreenFadesThroughBlackFromWhereItWas) {
+    constexpr int length = 8;
+    AddOpening({line::ColorFilter{.layer = 1, .brightness = -40}, line::SetTransition{-1, length}, Wait(10),
+                Transfer(1, 5, 5, 0, 2)});
+    WriteAndStart();
+    int before = 0;
+    while (gameMap.mapId != 1) {
+        before = Green();
+        ASSERT_TRUE(Frames(1));
+    }
+    for (int left = length - 2; left >= 0; --left) {
+        EXPECT_NEAR(Green(), before * left / length, 2) << left;
+        ASSERT_TRUE(Frames(1));
+    }
+}
+
+TEST_F(GameFrameTest, TransitionsEndOnTheSamePictureWhateverComesBetween) {
+    AddOpening({line::SetTransition{0, 4, true}, Tone(-60, 0, 40, 6), line::ColorFilter{.hue = 90, .frames = 6},
+                Wait(2), Transfer(1, 5, 5, 0, 2), line::Transition{true}, ChangeOver({Flash(255, 0, 0, 3), Wait(4)})});
+    WriteAndStart();
+    const auto play = [](const bool& moment, void (*disturb)()) {
+        EXPECT_TRUE(StartNewGame() && FramesUntil([&] { return moment; }));
+        disturb();
+        EXPECT_TRUE(Frames(1) && FramesUntil([] { return mainInterpreter.IsIdle() && !screenState.transitionActive; }));
+        SetFrameSkip(0);
+        EXPECT_TRUE(Frames(5) && DrawGameFrame());
+        return std::pair(TakePicture(), qz::GetGraphHandleCount());
+    };
+    const std::pair<const char*, void (*)()> disturbances[] = {
+        {"frames are skipped", [] { SetFrameSkip(2); }},
+        {"the mode changes", ToggleFullScreen},
+        {"a save is loaded", [] { SaveGame("Now.sav"), RequestLoad("Now.sav"); }},
+        {"the data are read again", ReloadGameData},
+    };
+    const auto undisturbed = play(screenState.twoPhasePending, [] {});
+    for (const auto& [name, disturb] : disturbances) {
+        for (const bool prepared : {false, true}) {
+            SCOPED_TRACE(name + std::string(prepared ? " before the start" : " on the way to black"));
+            const auto [picture, graphs] =
+                play(prepared ? screenState.transitionPrepared : screenState.twoPhasePending, disturb);
+            EXPECT_TRUE(picture == undisturbed.first);
+            EXPECT_EQ(graphs, undisturbed.second);
+        }
+    }
+}
+
+}  // namespace
