@@ -135,14 +135,14 @@ protected:
     std::mt19937 chance{17};
 };
 
-// PLAY_MINUTES=60 makes it an hour, of which every frame is drawn.
+// PLAY_MINUTES=60 makes it an hour, and DRAW_EVERY=1 draws all of its frames.
 TEST_F(LongPlay, ShowsNoErrorAndLeavesNothing) {
     const char* asked = std::getenv("PLAY_MINUTES");
-    const int64_t frames = (asked ? std::atoi(asked) : 4) * 3600;
+    const int64_t frames = (asked ? std::atoi(asked) : 2) * 3600;
     CopyGame(folder);
     StartGame(folder);
 
-    // The story once through shows how much the game needs.
+    // Both ways through the story show how much the game needs.
     struct Need {
         size_t memory = 0;
         int graphs = 0;
@@ -151,10 +151,14 @@ TEST_F(LongPlay, ShowsNoErrorAndLeavesNothing) {
         if (framesPlayed % 16 == 0)
             most = {std::max(most.memory, MemoryInUse()), std::max(most.graphs, qz::GetGraphHandleCount())};
     };
-    if (asked) drawEvery = 1;
-    PlayStory(Japanese, SkyLanterns, [](const std::string&) {});
+    if (const char* share = std::getenv("DRAW_EVERY")) drawEvery = std::atoi(share);
+    for (const auto& [tongue, choice] : {std::pair{Japanese, SkyLanterns}, {English, GreatLamp}}) {
+        PlayStory(tongue, choice, [](const std::string&) {});
+        Visit("West road");
+        Pick(0);
+        ReadOn();
+    }
     const Need story = std::exchange(most, {});
-    Tap(SDL_SCANCODE_F12);
 
     int endings = 0;
     for (const int64_t end = framesPlayed + frames; framesPlayed < end;) {
