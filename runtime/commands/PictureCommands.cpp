@@ -40,7 +40,6 @@ PictureSettings SettingsOf(const PictureArguments& command) {
     };
     if (command.red == keepPictureValue) settings.color.reset();
     if (operation == ShowCorners || operation == MoveCorners) {
-        settings.corners = ReadCorners(command);
         settings.zoomX = settings.zoomY = settings.angle = keepPictureValue;
     }
     return settings;
@@ -50,12 +49,25 @@ PictureSettings SettingsOf(const PictureArguments& command) {
 
 void ExecPictureCommand(Game_Interpreter&, const PictureArguments& command) {
     using enum PictureOperation;
-    if (command.operation < 0 || command.operation > static_cast<int>(Erase)) return;
-
+    const int first = command.first, last = command.last;
     PictureSettings settings = SettingsOf(command);
-    if (settings.operation >= Move) return ChangePictures(command.first, command.last, settings);
-    settings.source = settings.operation == ShowString ? ExpandText(command.source) : ExpandName(command.source);
-    ShowPictures(command.first, command.last, settings);
+    switch (settings.operation) {
+        case Show:
+        case ShowShape:
+            settings.source = ExpandName(command.source);
+            return ShowPictures(first, last, settings);
+        case ShowCorners:
+            settings.source = ExpandName(command.source);
+            return ShowImagePictures(first, last, ReadCorners(command), settings);
+        case ShowString:
+            return ShowStringPictures(first, last, ExpandText(command.source), settings);
+        case MoveCorners:
+            settings.corners = ReadCorners(command);
+            [[fallthrough]];
+        case Move:
+        case Erase:
+            return ChangePictures(first, last, settings);
+    }
 }
 
 void ExecQueryPictureCommand(Game_Interpreter&, const QueryPictureArguments& query) {

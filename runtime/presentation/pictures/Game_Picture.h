@@ -95,6 +95,7 @@ struct Game_Picture {
     static constexpr int screenshotSource = 2;
 
     bool IsImage() const { return !isString && !isShape; }
+    bool IsOver() const { return erased && delayedCommands.empty(); }
     // What it draws; null without a source.
     const PictureImage* Image() const {
         return filterCopy.wholeGraph != -1 ? &filterCopy : source ? &source->image : nullptr;

@@ -116,6 +116,7 @@ void DrawInColor(Game_Picture& picture, const PicturePlacement& placement, int g
 bool DrawPicture(Game_Picture& picture) {
     if (picture.erased || picture.notShown) return false;
     PicturePlacement placement = PlacePicture(picture);
+    picture.lastAlpha = placement.alpha;
     if (placement.alpha < 1) return false;
     if (!qz::IsHardwareDrawing()) KeepWithinSoftwareRange(placement.box);
     const int graph = picture.IsImage() ? GraphToDraw(picture, placement) : -1;
@@ -123,7 +124,6 @@ bool DrawPicture(Game_Picture& picture) {
 
     SetMaskedDrawing(picture.maskMode == -1 ? 0 : picture.maskMode);
     if (picture.nearestFilter) qz::SetSamplingFilter(qz::SamplingFilter::Nearest);
-    picture.lastAlpha = placement.alpha;
     DrawInColor(picture, placement, graph);
     if (picture.nearestFilter) qz::SetSamplingFilter(static_cast<qz::SamplingFilter>(basicGameData.pictureSampling));
     if (picture.cutEnabled && graph != -1) qz::DeleteGraphHandle(graph);

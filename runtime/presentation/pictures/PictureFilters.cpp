@@ -51,7 +51,8 @@ int DrawCopy(const PictureImage& image, bool alpha) {
 
 // Software has no render targets with alpha: there a file is loaded a second time. A capture has no alpha.
 bool MakePictureFilterCopy(Game_Picture& picture) {
-    const auto& [fileName, divX, divY, isMovie, loops, original] = *picture.source;
+    const std::string& fileName = picture.source->fileName;
+    const PictureImage& original = picture.source->image;
     if (original.wholeGraph == -1) return false;
 
     const bool onDevice = qz::IsHardwareDrawing(), isCapture = fileName.starts_with('<');

@@ -98,6 +98,11 @@ int CornerInfo(const Game_Picture& picture, Kind kind) {
     return TruncateToInt(index % 2 == 0 ? corner.x - scroll.x : corner.y - scroll.y);
 }
 
+// It looks back by one frame of revealing, so that the drawing has met the codes that would halt the text.
+bool WasFullyShown(const Game_TextObject& text) {
+    return std::trunc(text.shownCount) + text.escapeByteCount - text.RevealStep() + 1 >= std::ssize(text.preparedText);
+}
+
 }  // namespace
 
 int GetPictureInfo(Game_Picture& picture, PictureInfoKind kind) {
@@ -125,7 +130,7 @@ int GetPictureInfo(Game_Picture& picture, PictureInfoKind kind) {
         case Kind::InUse:
             return !picture.erased && !(picture.erasing && picture.move.left < 1);
         case Kind::TextShown:
-            return picture.isString ? picture.textObject->IsFullyShown() : -1;
+            return picture.isString ? WasFullyShown(*picture.textObject) : -1;
         case Kind::ZoomX:
             return zoomX;
         case Kind::ZoomY:

@@ -121,6 +121,18 @@ void ShowPictures(int first, int last, const PictureSettings& settings) {
     }
 }
 
+void ShowImagePictures(int first, int last, const PictureCorners& corners, PictureSettings settings) {
+    settings.operation = PictureOperation::ShowCorners;
+    settings.corners = corners;
+    ShowPictures(first, last, settings);
+}
+
+void ShowStringPictures(int first, int last, std::string text, PictureSettings settings) {
+    settings.operation = PictureOperation::ShowString;
+    settings.source = std::move(text);
+    ShowPictures(first, last, settings);
+}
+
 void ChangePictures(int first, int last, const PictureSettings& settings) {
     const ErrorBoxLimit limit;
     const PictureLocation location = RunningPictureLocation();
@@ -148,10 +160,7 @@ void CopyPicture(int first, int last, int source, bool eraseSource) {
     Game_Picture copy = *original;
     copy.filterCopy.Forget();
     copy.showLocation = RunningPictureLocation();
-    if (eraseSource) {
-        DetachPictureImage(*original);
-        original->delayedCommands.clear();
-    }
+    if (eraseSource) DetachPictureImage(*original);
     for (const auto& picture : FillRange(first, top)) {
         DetachPictureImage(*picture);
         copy.pictureNumber = picture->pictureNumber;
@@ -162,7 +171,7 @@ void CopyPicture(int first, int last, int source, bool eraseSource) {
 
 void UpdatePictures() {
     const ErrorBoxLimit limit;
-    const auto isOver = [](const auto& picture) { return picture->erased && picture->delayedCommands.empty(); };
+    const auto isOver = [](const auto& picture) { return picture->IsOver(); };
     bool anyOver = false;
     for (const auto& picture : pictureList.pictureRecords) {
         UpdatePicture(*picture);

@@ -36,6 +36,9 @@ std::string GetPictureSourceText(int number);
 
 // Any of the show operations for every number of the range. A picture that exists keeps its effects.
 void ShowPictures(int first, int last, const PictureSettings& settings);
+// An image on four free corners; an expanded text.
+void ShowImagePictures(int first, int last, const PictureCorners& corners, PictureSettings settings);
+void ShowStringPictures(int first, int last, std::string text, PictureSettings settings);
 // A move or an erase for every picture that the range holds.
 void ChangePictures(int first, int last, const PictureSettings& settings);
 void ApplyPictureEffect(int first, int last, const PictureEffect& effect);

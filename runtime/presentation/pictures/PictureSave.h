@@ -4,7 +4,7 @@
 
 class SaveDataStream;
 
-// Pictures in a save. It holds their targets and effects, but neither the starts of moves nor delayed commands.
+// The list of pictures in a save. After a load they go on as they would have; only screenshots are gone.
 
 // The count has 16 bits: pictures beyond it are left out.
 inline constexpr int maxSavedPictures = 32'767;

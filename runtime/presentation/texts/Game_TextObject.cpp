@@ -49,10 +49,11 @@ void Game_TextObject::SetText(std::string text) {
 
 void Game_TextObject::Reveal() {
     previousShownCount = shownCount;
-    if (!keyWait && pauseFrames <= 0)
-        shownCount = std::min(mostShown, shownCount + FrameUnit() * speed / framesOfSpeed);
+    if (!keyWait && pauseFrames <= 0) shownCount = std::min(mostShown, shownCount + RevealStep());
     if (pauseFrames > 0) pauseFrames -= FrameUnit();
 }
+
+double Game_TextObject::RevealStep() const { return FrameUnit() * speed / framesOfSpeed; }
 
 bool Game_TextObject::IsFullyShown() const {
     return int64_t{TruncateToInt(shownCount)} + escapeByteCount >= std::ssize(preparedText);

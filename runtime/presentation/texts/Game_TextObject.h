@@ -55,6 +55,7 @@ struct Game_TextObject {
 
     // One frame of the typewriter.
     void Reveal();
+    double RevealStep() const;  // the display units of one frame
     bool IsFullyShown() const;
 };
 

@@ -5,6 +5,7 @@
 #include "QzGraphics.h"
 #include "ScriptPicture.h"
 #include "ScriptTest.h"
+#include "TextMap.h"
 
 namespace {
 
@@ -93,6 +94,17 @@ TEST_F(PictureCommands, EffectsReachCharactersAndTheMap) {
     EXPECT_THAT(hero.layerNames, testing::Contains("hole.png"));
     EXPECT_THAT((std::array{gameMap.zoomCenterYTarget, gameMap.zoomTarget, gameSystem.mapDrawSetting}),
                 ElementsAre(20, 150, 1));
+}
+
+TEST_F(PictureCommands, ACharacterMovesByPixelsAsFarAsTheWayIsFree) {
+    TextMap({"@.#", "..#"}).Enter();
+    const int x = gamePlayer.realX, y = gamePlayer.realY;
+    const auto moved = [&](int across, int down) {
+        Play(Effect(playerId, CharacterEffectKind::MovePixels, across, down));
+        return std::array{(gamePlayer.realX - x) / 4, (gamePlayer.realY - y) / 4};
+    };
+    EXPECT_THAT(moved(V(0), 3), ElementsAre(7, 3));
+    EXPECT_THAT(moved(500, -3), ElementsAre(32, 0));
 }
 
 TEST_F(PictureCommands, APictureIsSeenThroughTheHolesOfTheMask) {

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "BasicGameData.h"
+#include "Escapes.h"
 #include "Game_Map.h"
 #include "Game_System.h"
 #include "GlyphCache.h"
@@ -109,6 +110,14 @@ TEST_F(PictureDraw, ATextIsRevealedAtItsSpeed) {
     Update(3);
     EXPECT_TRUE(inked(3));
     EXPECT_EQ(Ask(1, Info::TextShown), 1);
+
+    // However fast it is, one that waits for a key isn't all there.
+    gameSystem.pictureTextSpeed = 1'000'000;
+    for (const bool waits : {false, true}) {
+        Show(1, {Op::ShowString, "MM" + (waits ? MakeEscape(EscapeCode::KeyWait) : "") + "MM"});
+        for (int frame = 0; frame < 3; ++frame) Update(), Draw();
+        EXPECT_EQ(Ask(1, Info::TextShown), !waits);
+    }
 }
 
 // Fills the screen place by place.

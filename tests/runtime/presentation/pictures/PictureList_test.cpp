@@ -70,6 +70,8 @@ TEST_F(PictureList, RangesLeaveNoDuplicateNoBlankAndNoLeak) {
          "5c 10b 11b 12b"},
         {"move", [] { Move(11, 11); }, "10b 11c 12b"},
         {"move over itself", [] { Move(5, 6); }, "5c 6c 10b 11b 12b"},
+        {"move what waits for a show", [] { ShowPictures(5, 5, {.source = "blue.png", .delay = 1}), Move(6, 6); },
+         "5b 6b 10b 11b 12b"},
         {"move what fades", [] { Erase(5, 100), Move(6, 6); }, "6? 10b 11b 12b"},
     };
     for (const auto& [what, act, pictures] : cases) {

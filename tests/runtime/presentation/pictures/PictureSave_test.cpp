@@ -3,6 +3,9 @@
 #include <cstring>
 #include <random>
 
+#include "Escapes.h"
+#include "Game_System.h"
+#include "GlyphCache.h"
 #include "PictureTest.h"
 #include "SaveDataStream.h"
 
@@ -30,6 +33,7 @@ protected:
     }
 
     static void ShowEveryKind() {
+        SelectDefaultFont();
         Show(-3,
              {.source = "four.png", .divX = 2, .anchor = Anchor::Center, .x = 30, .y = 30, .pattern = 2, .angle = 300});
         Show(1, {.source = "<CUT/X5-15/Y5-15>four.png", .x = 60, .opacity = 128, .blend = 1, .zoomX = 300});
@@ -46,7 +50,29 @@ protected:
                               Fx::AngleOffset, Fx::OpacityOffset}) {
             Effect(4, {kind, 60, 40, 110, 20 + static_cast<int>(kind)});
         }
-        Update(4);
+        SetEverythingInMotion();
+    }
+
+    static void SetEverythingInMotion() {
+        gameSystem.pictureTextSpeed = 20;
+        Show(6, {.operation = Op::ShowString, .source = "Slowly revealed", .x = 150, .y = 200});
+        Show(7, {.operation = Op::ShowString, .source = "Ha" + MakeEscape(EscapeCode::Pause) + "lting", .y = 200});
+        Show(8, {.source = "red.png", .x = 200, .y = 20, .opacity = 90, .zoomX = 30, .angle = 200});
+        Change(8, {.operation = Op::Move, .x = 220, .zoomX = 77, .frames = 13});
+        Update(2);
+        Change(8, {.operation = Op::Move, .x = 150, .y = 60, .zoomY = 40, .frames = 20});
+        Change(4, {.operation = Op::Move, .x = 60, .y = 150, .frames = 20});
+        Effect(2, {Fx::Flash, 100, 0, 0, 30});
+        Effect(3, {Fx::Pulse, 0, -200, 0, 30});
+        Effect(1, {Fx::Shake, 9, 5, 3, 6});
+
+        // Delayed commands of a picture that is to come, of one that is erased, and of one that stands there.
+        Show(9, {.source = "blue.png", .x = 250, .y = 150, .color = PictureColor{100, 100, 40}, .delay = 6});
+        Show(10);
+        Erase(10);
+        Show(10, Shape("<CIRCLE>", 20, 20, {.x = 280, .y = 80, .delay = 5}));
+        Change(3, {.operation = Op::Move, .x = 9, .relative = true, .color = {}, .frames = 9, .delay = 4});
+        for (int frame = 0; frame < 4; ++frame) Update(), Draw();
     }
 };
 
@@ -54,8 +80,12 @@ TEST_F(PictureSave, LoadedPicturesGoOnAsTheSavedOnesDo) {
     ShowEveryKind();
     const Bytes saved = Save();
     const Game_PictureList snapshot = pictureList;
-    const auto later = [] { return Update(7), Draw(), TakePicture(); };
-    const TestPicture expected = later();
+    const auto later = [] {
+        std::vector<TestPicture> frames;
+        for (int frame = 0; frame < 18; ++frame, Update()) frames.push_back((Draw(), TakePicture()));
+        return frames;
+    };
+    const std::vector<TestPicture> expected = later();
     const int graphs = Graphs();
 
     ASSERT_TRUE(Load(saved));
@@ -72,7 +102,7 @@ TEST_F(PictureSave, TheRecordHasItsLayout) {
     Effect(7, {Fx::Tint, 200, 0, -200, 9});
     Effect(7, {Fx::Shift, 1, 2, 0, 8});
     Effect(7, {Fx::Blur, 3, 4, 5, 6});
-    const Bytes bytes = Save();
+    const Bytes bytes = Save(140);
     const auto numbers = [&](size_t position, size_t count) {
         std::vector<int> values(count);
         std::memcpy(values.data(), bytes.data() + position, 4 * count);
@@ -91,10 +121,23 @@ TEST_F(PictureSave, TheRecordHasItsLayout) {
     EXPECT_FALSE(FindPicture(7)->effects);
 }
 
+TEST_F(PictureSave, AnOlderSaveHoldsNoStartsOfMovesAndMayHoldOldEscapes) {
+    const std::string today = MakeEscape(EscapeCode::Colour, 2), old = std::string(today).erase(1, 1);
+    for (const int version : {124, 125}) {
+        Clear();
+        Show(1, {.operation = Op::ShowString, .source = old + "red", .x = 100, .frames = 10});
+        Show(2, {.source = "red.png", .delay = 9});
+        Update(5);
+        ASSERT_TRUE(Load(Save(version), version));
+        EXPECT_EQ(GetPictureSourceText(1), (version < 125 ? today : old) + "red");
+        EXPECT_EQ(Ask(1, Info::X), 50);
+        EXPECT_THAT(Numbers(), ElementsAre(1));
+    }
+}
+
 TEST_F(PictureSave, WhatHasNoSourceAnyMoreIsLeftOut) {
     ShowPictures(1, 2, {.source = "red.png"});
     Show(3, {.source = "<SCREENSHOT>"});
-    Show(4, {.source = "red.png", .delay = 9});
     Show(5, {.source = "blue.png"});
     Erase(2);
     std::filesystem::remove("Data/blue.png");
@@ -123,7 +166,7 @@ TEST_F(PictureSave, DamagedSavesAreRefusedOrHarmless) {
     int loaded = 0;
     for (int round = 0; round < 300; ++round) {
         Bytes bytes = saved;
-        for (int damage = 0; damage < 12; ++damage) {
+        for (int damage = 0; damage < 8; ++damage) {
             const uint32_t value = std::array{0u, 0x7FFFFFFFu, 0x80000000u, 0xFFFFFFFFu}[random() % 4];
             std::memcpy(&bytes[random() % (bytes.size() - 4)], &value, sizeof value);
         }

@@ -92,6 +92,22 @@ TEST_F(PictureSources, UnusedImagesMakeRoomBeforeAPictureIsRefused) {
     EXPECT_FALSE(Show(4, {.source = "large.png", .divX = 99, .divY = 99}).erased);
 }
 
+TEST_F(PictureSources, UnusedImagesGoWhenTheyHoldMoreThan128Megabytes) {
+    Show(1, {.source = "four.png"});
+    for (const int rows : {4096, 4097}) {
+        Show(2);
+        Erase(2);
+        PictureImage& unused = pictureImageCache.entries.find("red.png")->second->image;
+        unused.graphWidth = 8192;
+        unused.graphHeight = rows;
+        Show(3, {.source = "blue.png", .divX = rows % 2 + 1});
+        EXPECT_EQ(pictureImageCache.entries.contains("red.png"), rows == 4096);
+    }
+    EXPECT_EQ(Drawn(5, 5), blue);
+    Erase(3);
+    EXPECT_EQ(Drawn(15, 5), green);
+}
+
 TEST_F(PictureSources, ScreenshotsShowTheLatestCapture) {
     Show(1, {.source = "four.png"});
     Draw();
