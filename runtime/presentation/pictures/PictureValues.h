@@ -23,7 +23,7 @@ struct Countdown {
     // Where a value stands by now. Whole numbers round toward the target.
     int Between(int start, int target) const {
         if (left <= 0 || start == target) return target;
-        return static_cast<int>(target + (int64_t{start} - target) * Rest() / Length());
+        return CountedDown(start, target, Rest(), Length());
     }
     double Between(double start, double target) const {
         if (left <= 0 || start == target) return target;
