@@ -10,6 +10,7 @@
 #include "ProgramTest.h"
 #include "ScriptFlow.h"
 #include "ScriptMessage.h"
+#include "ScriptPicture.h"
 #include "ScriptVariable.h"
 #include "testing.h"
 
@@ -128,6 +129,28 @@ TEST_F(SaveGameTest, NoValueInASaveHarmsTheProgram) {
         }
         TakeErrors();
     }
+}
+
+using SavedPicturesTest = ProgramTest;
+
+TEST_F(SavedPicturesTest, ALoadShowsTheFramesThatFollowedTheSave) {
+    game.basic.screenWidth = game.basic.screenHeight = 96;
+    AddOpening({ShowShape(1, "<CIRCLE>", 20, 20, {.x = 70}), MovePictures(1, {.y = 60, .frames = 30, .zoomX = 170}),
+                Effect(1, PictureEffectKind::Shake, 5, 0, 9, 3), ShowText(2, "Late", {.frames = 5, .delay = 12}),
+                Wait(10), Set(V(0), 1), line::Save{.file = "Save/Moving.sav"}});
+    WriteAndStart();
+    const auto following = [] {
+        std::vector<TestPicture> frames;
+        for (; frames.size() < 8; Frames(1)) frames.push_back(TakePicture());
+        return frames;
+    };
+    for (int frame = 0; frame < 60 && ReadVariable(V(0)) == 0; ++frame) Frames(1);
+    const std::vector<TestPicture> expected = following();
+    EXPECT_FALSE(expected.front() == expected.back());
+
+    RequestLoad("Save/Moving.sav");
+    ASSERT_TRUE(Frames(1));
+    EXPECT_TRUE(following() == expected);
 }
 
 }  // namespace
