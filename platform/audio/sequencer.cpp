@@ -18,28 +18,24 @@ Sequencer::Sequencer() { speaker_->Add(*this); }
 Sequencer::~Sequencer() { speaker_->Remove(*this); }
 
 void Sequencer::LoadInstruments() {
-    if (!loading_.valid() && !synthesizer_) loading_ = std::async(Synthesizer::Load, speaker_->Rate());
+    const std::lock_guard guard(lock_);
+    if (!loading_.valid() && !synthesizer_)
+        loading_ = std::async(std::launch::async, Synthesizer::Load, speaker_->Rate());
 }
 
-// A start in the middle sends all before it but the notes, so that the instruments are the right ones.
 bool Sequencer::Play(const Request& request) {
-    auto loaded = loading_.valid() ? loading_.get() : nullptr;  // not under the lock: other sounds must go on
     const std::lock_guard guard(lock_);
-    if (loaded) synthesizer_ = std::move(loaded);
-    if (!synthesizer_) return false;
+    if (!synthesizer_ && !loading_.valid()) return false;
     Silence();
     playing_ = request;
     state_ = GGS_STATE::Playing;
-    const auto& [events, length] = *request.song;
+    const double length = request.song->seconds;
     position_ = std::max(request.start, 0.0);
     position_ = request.loop && length > 0 ? std::fmod(position_, length) : std::min(position_, length);
-    for (nextEvent_ = 0; nextEvent_ < events.size() && events[nextEvent_].seconds < position_; ++nextEvent_) {
-        const MidiEvent& event = events[nextEvent_];
-        if (event.kind != MidiKind::NoteOn && event.kind != MidiKind::NoteOff) synthesizer_->Send(event, 0);
-    }
     fade_ = request.fade > 0 ? 0 : 1;
     fadePerSecond_ = request.fade > 0 ? 1 / request.fade : 0;
     heardGain_ = gain_ * static_cast<float>(fade_);
+    if (synthesizer_) CatchUp();
     return true;
 }
 
@@ -72,6 +68,7 @@ GGS_PLAYERSTATUS Sequencer::Status() {
 
 bool Sequencer::MixInto(std::span<StereoFrame> block) {
     const std::lock_guard guard(lock_);
+    if (!synthesizer_ && !TakeInstruments()) return true;
     while (!block.empty() && (state_ == GGS_STATE::Playing || ringsFor_ > 0)) {
         StereoFrame rendered[stepFrames];
         const size_t frames = std::min(block.size(), stepFrames);
@@ -89,6 +86,26 @@ bool Sequencer::MixInto(std::span<StereoFrame> block) {
         block = block.subspan(frames);
     }
     return true;
+}
+
+// False while they haven't come. A card that is played by hand has the time to wait for them.
+bool Sequencer::TakeInstruments() {
+    if (!loading_.valid()) return false;
+    if (!speaker_->IsPlayedByHand() && loading_.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+        return false;
+    synthesizer_ = loading_.get();
+    if (!synthesizer_) Silence();
+    if (playing_.song) CatchUp();
+    return synthesizer_ != nullptr;
+}
+
+// A start in the middle sends all before it but the notes, so that the instruments are the right ones.
+void Sequencer::CatchUp() {
+    const std::vector<MidiEvent>& events = playing_.song->events;
+    for (nextEvent_ = 0; nextEvent_ < events.size() && events[nextEvent_].seconds < position_; ++nextEvent_) {
+        const MidiEvent& event = events[nextEvent_];
+        if (event.kind != MidiKind::NoteOn && event.kind != MidiKind::NoteOff) synthesizer_->Send(event, 0);
+    }
 }
 
 void Sequencer::SendDueEvents() {
@@ -122,7 +139,7 @@ void Sequencer::Advance(double seconds) {
 }
 
 void Sequencer::Silence() {
-    if (playing_.song) synthesizer_->Reset();
+    if (playing_.song && synthesizer_) synthesizer_->Reset();
     playing_ = {};
     state_ = GGS_STATE::Stopped;
     ringsFor_ = 0;

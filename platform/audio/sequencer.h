@@ -21,7 +21,8 @@ public:
     Sequencer();
     ~Sequencer();
 
-    // They load in the background. Play waits for them, and is false when they didn't come.
+    // They load in the background. A song that is played before they have come begins when they do, or stops if they
+    // don't. Play is false once that is known.
     void LoadInstruments();
     bool Play(const Request& request);
     void Stop(double fade);
@@ -33,14 +34,16 @@ public:
     bool MixInto(std::span<StereoFrame> block) override;
 
 private:
+    bool TakeInstruments();
+    void CatchUp();
     void SendDueEvents();
     void Advance(double seconds);
     void Silence();
 
     const std::shared_ptr<Speaker> speaker_ = Speaker::Get();
-    std::future<std::unique_ptr<Synthesizer>> loading_;
 
     std::mutex lock_;
+    std::future<std::unique_ptr<Synthesizer>> loading_;
     std::unique_ptr<Synthesizer> synthesizer_;
     Request playing_;
     GGS_STATE state_ = GGS_STATE::Stopped;

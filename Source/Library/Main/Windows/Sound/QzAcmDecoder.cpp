@@ -128,7 +128,7 @@ private:
     bool LeadsTo(const Conversion& conversion, int64_t sample) const {
         const int64_t next = conversion.produced / output_.nBlockAlign;
         const int64_t entry = EntryBefore(sample).sample;
-        return conversion.began <= entry && entry <= next && next <= sample;
+        return conversion.stream && conversion.began <= entry && entry <= next && next <= sample;
     }
 
     Conversion Begin(FrameStart entry) const {
