@@ -121,6 +121,24 @@ TEST_F(TextTest, ObeysTheDrawState) {
     EXPECT_EQ(MemImgGetDrawState().bright, 0xFF00FF);
 }
 
+TEST_F(TextTest, MultipliesOnlyWhereItHasInk) {
+    Start();
+    const int font = MadeFont{.glyphs = {{'x', {"##", "##"}}}, .depthCode = 1}.Create();
+    const struct {
+        double scale, angle;
+        int inkedPixels;
+    } cases[] = {{1, 0, 4}, {2, 0, 16}, {1, quarter, 4}, {2, -quarter, 16}};
+    for (const auto& c : cases) {
+        ChangeDrawBlendMode(BlendMode::None, 0);
+        DrawRectangle(0, 0, 64, 32, white, true);
+        ChangeDrawBlendMode(BlendMode::Multiply, 255);
+        DrawRotatedTextByFont(16, 16, c.scale, c.scale, 0, 0, c.angle, red, font, 0, false, "x");
+        int changed = 0;
+        for (int i = 0; i < 32 * 32; ++i) changed += PixelAt(i % 32, i / 32) != white;
+        EXPECT_EQ(changed, c.inkedPixels) << &c - cases;
+    }
+}
+
 TEST_F(TextTest, ComesOutAlikeGlyphByGlyphAndThroughTheWorkImage) {
     for (const auto colorType : {MemImgColorType::RGB32, MemImgColorType::RGB16}) {
         Start(64, 32, colorType);
@@ -198,8 +216,9 @@ TEST_F(TextTest, ShowsImageGlyphsInItsColour) {
     EXPECT_EQ(PixelAt(2, 0), PixelAt(4, 1));
     EXPECT_EQ(drawState.brightColor, white);
 
-    for (char16_t code = 0x100; code < 0x1FF; ++code)
+    for (char16_t code = 0x100; code < 0x1FF; ++code) {
         ASSERT_EQ(AddImageGlyphW(font, std::u16string{code}.c_str(), block, 0, 0, 1), 0);
+    }
     EXPECT_EQ(AddImageGlyph(font, "x", block, 0, 0, 1), -1);
 }
 

@@ -153,9 +153,9 @@ int GetCharByteLength(int code, const void* text) {
 
 Character ReadCharCode(int code, const void* text, size_t bytesLeft) {
     const auto* bytes = static_cast<const uint8_t*>(text);
+    if (code == charCode::utf8) return ReadUtf8(bytes, bytesLeft);
     switch (GetCharCodeUnitSize(code)) {
         case 1:
-            if (code == charCode::utf8) return ReadUtf8(bytes, bytesLeft);
             if (!IsLeadByte(code, *bytes) || bytesLeft < 2 || bytes[1] == 0) return {*bytes, 1};
             return {ReadUnit(bytes, 2, true), 2};
         case 2:

@@ -64,8 +64,9 @@ void ReadSquares(const GlyphBitmap& bitmap, int rowsAbove, const LevelTable& tab
         const int top = std::max(y * side - rowsAbove, 0), bottom = std::min((y + 1) * side - rowsAbove, bitmap.height);
         for (int x = 0; x < levels.width; ++x) {
             int ink = 0;
-            for (int row = top; row < bottom; ++row)
+            for (int row = top; row < bottom; ++row) {
                 ink += CountInk<side>(bitmap.pixels + row * bitmap.pitch, x, rowBytes);
+            }
             levels.Row(y)[x] = table[ink];
         }
     }

@@ -23,7 +23,18 @@ void DrawGlyphsInSoftware(FontHandle& font, TextCharacters text, const TextPlace
 void WriteTextToImage(FontHandle& font, TextCharacters text, const TextPlacement& place, TextColors colors,
                       const MemImg& target, RECT clip, bool transparent);
 
-// A glyph in these colours, as pixels of a software image with alpha, row after row. Null without memory for it.
+// A glyph in these colours, as pixels of a software image with alpha, row after row. Null when it keeps none in them.
+inline const uint32_t* FindGlyphPicture(FontCacheGlyph& glyph, TextColors colors) {
+    GlyphPictures& pictures = glyph.pictures;
+    for (uint8_t i = 0; i < pictures.painted; ++i) {
+        if (pictures.colors[i] != colors) continue;
+        pictures.lastUsed = i;
+        return &pictures.pixels[i * glyph.width * glyph.height];
+    }
+    return nullptr;
+}
+
+// Makes such a picture, in place of the one that was used the longest ago. Null without memory for it.
 const uint32_t* PaintGlyphPicture(const FontHandle& font, FontCacheGlyph& glyph, TextColors colors,
                                   MemImgColorType colorType);
 

@@ -103,16 +103,10 @@ const uint32_t* PaintGlyphPicture(const FontHandle& font, FontCacheGlyph& glyph,
                                   MemImgColorType colorType) {
     GlyphPictures& pictures = glyph.pictures;
     if (!pictures.pixels) return nullptr;
-    const size_t size = static_cast<size_t>(glyph.width) * glyph.height;
-    for (uint8_t i = 0; i < pictures.painted; ++i) {
-        if (pictures.colors[i] != colors) continue;
-        pictures.lastUsed = i;
-        return &pictures.pixels[i * size];
-    }
     pictures.lastUsed =
         pictures.painted < pictures.count ? pictures.painted++ : (pictures.lastUsed + 1) % pictures.count;
     pictures.colors[pictures.lastUsed] = colors;
-    uint32_t* picture = &pictures.pixels[pictures.lastUsed * size];
+    uint32_t* picture = &pictures.pixels[pictures.lastUsed * glyph.width * glyph.height];
     const InkPalette palette = MakeInkPalette(font.Type(), colors, colorType);
     for (int y = 0; y < glyph.height; ++y) {
         const uint8_t* row = CellOf(font, glyph) + y * font.cache.cell;

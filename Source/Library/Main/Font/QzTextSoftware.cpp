@@ -3,7 +3,7 @@
 #include "QzColorFormat.h"
 #include "QzGraphicsTypes.h"
 #include "QzMath.h"
-#include "QzMemImgSpan.h"
+#include "QzMemImgTexels.h"
 #include "QzRect.h"
 #include "QzTextDraw.h"
 
@@ -17,12 +17,14 @@ namespace {
 constexpr int longestDrawnSide = 16384;
 
 // Where there is no ink nothing changes, even when colours are multiplied.
+constexpr SpanCopyRules textRules{.emptyStaysOut = true};
+
 SpanPainter MakeTextPainter(const MemImg& workImage) {
-    return SpanPainter(softwareScreens.target, workImage, true, nullptr, {.emptyStaysOut = true});
+    return SpanPainter(softwareScreens.target, workImage, true, nullptr, textRules);
 }
 
 // `pixels` are those of the top left of `area`.
-void Copy(const SpanPainter& painter, const RECT& area, const void* pixels, ptrdiff_t pitch, int pixelBytes) {
+inline void Copy(const SpanPainter& painter, const RECT& area, const void* pixels, ptrdiff_t pitch, int pixelBytes) {
     const MemImg& target = softwareScreens.target;
     const RECT visible = VisiblePart(target, area.left, area.top, area.right, area.bottom);
     if (!painter || IsEmptyRect(visible)) return;
@@ -39,10 +41,13 @@ void CopyGlyphPictures(FontHandle& font, TextCharacters text, const TextPlacemen
     const SpanPainter painter = MakeTextPainter(softwareScreens.workWithAlpha);
     LayoutFontText(font, text, place, [&](const PlacedCharacter& placed) {
         if (!placed.HasInk()) return;
-        const uint32_t* picture =
-            PaintGlyphPicture(*placed.font, *placed.glyph, colors, softwareScreens.workWithAlpha.base->colorType);
-        if (picture)
-            Copy(painter, InkOf(placed, place), picture, placed.glyph->width * sizeof *picture, sizeof *picture);
+        FontCacheGlyph& glyph = *placed.glyph;
+        const uint32_t* picture = FindGlyphPicture(glyph, colors);
+        if (!picture) [[unlikely]] {
+            picture = PaintGlyphPicture(*placed.font, glyph, colors, softwareScreens.workWithAlpha.base->colorType);
+            if (!picture) return;
+        }
+        Copy(painter, InkOf(placed, place), picture, glyph.width * sizeof *picture, sizeof *picture);
     });
 }
 
@@ -103,8 +108,9 @@ POINT PixelAt(PointD point) { return {WholePixels(std::floor(point.x)), WholePix
 void CopyPart(const MemImg& view, const RECT& part, const TextPlacement& place, const TextTransform& transform) {
     if (place.angle != 0) {
         const POINT middle = PixelAt(transform.ToTarget(part.left + view.width / 2.0, part.top + view.height / 2.0));
-        MemImgBlitRotated(softwareScreens.target, view, middle.x, middle.y, static_cast<float>(place.angle),
-                          static_cast<float>(place.scaleX), static_cast<float>(place.scaleY), true, false, false);
+        const TexelPainter painter(softwareScreens.target, view, true, nullptr, textRules);
+        painter.PaintRotated(middle.x, middle.y, static_cast<float>(place.angle), static_cast<float>(place.scaleX),
+                             static_cast<float>(place.scaleY));
         return;
     }
     const POINT from = PixelAt(transform.ToTarget(part.left, part.top));
@@ -117,8 +123,10 @@ void CopyPart(const MemImg& view, const RECT& part, const TextPlacement& place, 
     }
 }
 
-// Text that is larger than the work images goes through them in parts, and only as far as it can be seen.
-void DrawThroughWorkImage(FontHandle& font, TextCharacters text, const TextPlacement& place, TextColors colors) {
+// Text that is larger than the work images goes through them in parts, and only as far as it can be seen. Inlined,
+// it would slow down the shorter way.
+[[gnu::noinline]] void DrawThroughWorkImage(FontHandle& font, TextCharacters text, const TextPlacement& place,
+                                            TextColors colors) {
     if (place.scaleX == 0 || place.scaleY == 0) return;
     const TextBounds bounds = FindTextBounds(font, text, place.vertical);
     const TextTransform transform(place, bounds.lines);

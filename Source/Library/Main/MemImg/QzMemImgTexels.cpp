@@ -31,11 +31,12 @@ int64_t ToTexelUnits(double value) {
     return std::isnan(value) ? 0 : static_cast<int64_t>(std::clamp(value, -most, most));
 }
 
-TexelPainter::TexelPainter(const MemImg& destination, const MemImg& source, bool transparent, const MemImg* blendImage)
+TexelPainter::TexelPainter(const MemImg& destination, const MemImg& source, bool transparent, const MemImg* blendImage,
+                           const SpanCopyRules& rules)
     : destination_(destination),
       source_(source),
       blendImage_(blendImage),
-      painter_(destination, source, transparent, blendImage) {}
+      painter_(destination, source, transparent, blendImage, rules) {}
 
 void TexelPainter::PaintLine(int x, int y, int count, TexelLine line) const {
     int first = 0, end = count;
