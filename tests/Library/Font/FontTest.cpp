@@ -58,7 +58,7 @@ Bytes MadeFont::Bytes() const {
     ::Bytes info, bitmaps, image;
     Put(info, 2, {'M', 'a', 'd', 'e'});
     Pad(info, 248);
-    Put(info, 2, {4, 5, height, baseLineShift, 0, widest, charSet::utf8, 0xFFFF, 4, 0});
+    Put(info, 2, {4, 5, height, baseLineShift, 0, widest, charSet::utf8, codePage, 4, 0});
     if (version > 0) Put(info, 4, {std::ssize(kerning), 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
     Put(info, 4, {depthCode});
     Pad(info, 64);

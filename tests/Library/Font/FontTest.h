@@ -28,7 +28,7 @@ struct MadeFont {
     std::vector<Glyph> glyphs;
     std::vector<qz::KerningPair> kerning;
     int depthCode = 0;  // 1, 4 or 8 bits
-    int height = 6, widest = 8, baseLineShift = 0, version = 1;
+    int height = 6, widest = 8, baseLineShift = 0, version = 1, codePage = 0xFFFF;
 
     std::vector<uint8_t> Bytes() const;
     int Create(int edgeSize = 0, const qz::FontCreateParams& params = {}) const {

@@ -142,6 +142,8 @@ TEST_F(FontHandleTest, ReadsBothVersionsOfAFontImageAndSurvivesDamagedOnes) {
     const std::vector<uint8_t> bytes = made.Bytes();
     made.version = 0;
     EXPECT_EQ(MeasureTextByFont("LT", -1, made.Create()), 8) << "it has no kerning";
+    made.codePage = charCode::utf32le;
+    EXPECT_EQ(MeasureTextByFont("LT", -1, made.Create()), 8) << "narrow text is made of bytes";
     made.version = 2;
     EXPECT_EQ(made.Create(), -1);
 

@@ -49,7 +49,8 @@ uint32_t ReadMetrics(ByteReader& reader, int version, FontHandle& font) {
     font.widestGlyph = reader.U16();
     description.charSet = reader.U16();
     const int codePage = reader.U16();
-    font.codePage = codePage == noCodePage ? -1 : codePage;
+    // In a code of wider units, narrow text would be read beyond its terminator.
+    font.codePage = codePage == noCodePage || GetCharCodeUnitSize(codePage) > 1 ? -1 : codePage;
     font.ascent = ReadSigned16(reader);
     reader.Skip(2);
     if (version == 0) return 0;
