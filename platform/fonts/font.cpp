@@ -71,6 +71,7 @@ UINT Font::GlyphOf(char32_t character, char32_t variationSelector) {
         return variant != 0 ? variant : face.GlyphOf(character);
     };
     if (const FT_UInt own = glyphIn(*face_)) return own;
+    if (character < U' ') return GlyphOf(U' ');  // a tab is no missing letter
     const auto other = FindFaceWith(character, Style());
     if (!other) return 0;
     const BorrowedGlyph glyph{other, glyphIn(*other)};

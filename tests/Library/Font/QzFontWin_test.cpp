@@ -131,6 +131,7 @@ TEST_F(SystemFontTest, TheJapaneseFacesOfGamesAreThere) {
         EXPECT_TRUE(CheckFontNameInstalled(name, charSet::shiftJis)) << name;
     }
     EXPECT_EQ(MeasureTextByFont("iWあ　", -1, Create("MS Gothic")), 48);
+    EXPECT_EQ(MeasureTextByFont("\t", -1, Create("MS Gothic")), 8) << "a space, not the box of a missing glyph";
     EXPECT_LT(MeasureTextByFont("i", -1, Create("Meiryo")), 8);
     EXPECT_EQ(MeasureTextByFont("あ", -1, Create("Nowhere", 34)), 16);
     EXPECT_THAT(EnumFontName(), Not(Contains("Nowhere")));
