@@ -115,6 +115,11 @@ struct MEMORYSTATUS {
 BOOL GlobalMemoryStatusEx(MEMORYSTATUSEX* status);
 void GlobalMemoryStatus(MEMORYSTATUS* status);
 
+struct PROCESS_MEMORY_COUNTERS_EX {
+    size_t PrivateUsage;
+};
+BOOL GetProcessMemoryInfo(PROCESS_MEMORY_COUNTERS_EX* counters);  // of this process
+
 struct OSVERSIONINFOW {
     DWORD dwOSVersionInfoSize = sizeof(OSVERSIONINFOW);
     DWORD dwMajorVersion = 0, dwMinorVersion = 0, dwBuildNumber = 0, dwPlatformId = 0;

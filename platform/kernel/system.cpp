@@ -73,6 +73,12 @@ void GlobalMemoryStatus(MEMORYSTATUS* status) {
     *status = {.dwTotalPhys = figures.ullTotalPhys, .dwAvailPhys = figures.ullAvailPhys};
 }
 
+BOOL GetProcessMemoryInfo(PROCESS_MEMORY_COUNTERS_EX* counters) {
+    const auto bytes = [](std::string_view name) { return NumberFromProc("/proc/self/status", name) * 1024; };
+    counters->PrivateUsage = bytes("RssAnon:") + bytes("VmSwap:");
+    return true;
+}
+
 // Programs that don't say which versions they know are told of none after 6.2.
 BOOL GetVersionExW(OSVERSIONINFOW* answer) {
     *answer = version;

@@ -1,5 +1,7 @@
 #include "ErrorBox.h"
 
+#include <map>
+
 #include "DebugWindow.h"
 #include "FramePacer.h"
 #include "GameFolder.h"
@@ -14,12 +16,23 @@
 #include "ScreenMetrics.h"
 #include "Strings.h"
 #include "TextPanel.h"
+#include "FunctionKeys.h"
+#include "Game_System.h"
 
 namespace {
 
 constexpr std::string_view logFile = "Game_ErrorLog.txt";
 constexpr std::string_view separator = "----------------------------------------";
 constexpr int bandOpacity = 230;
+
+// An error in a loop or a parallel event comes again and again, and must neither stop the play nor fill the disk.
+constexpr int mostShown = 3, mostLogged = 100;
+constexpr int ticksThatEndARow = 5 * 60;
+constexpr size_t mostKinds = 1000;
+struct Repeats {
+    int count = 0, lastFrame = 0;
+};
+std::map<size_t, Repeats> repeats;  // by the hash of the text
 
 // An error may come in the middle of a frame's drawing. This lends the back screen out, and gives it back as it was.
 class BorrowedScreen {
@@ -76,20 +89,33 @@ void ShowUntilDismissed(const std::string& text) {
         DrawTextPanel(text, qz::PackScreenColor(0, 88, 40), bandOpacity);
         qz::PresentBackScreenDirect();
         PollInput();
-        if (IsDismissed()) return SwallowPresses();
+        HandleResetKey();
+        if (IsDismissed() || IsGameOver()) return SwallowPresses();
     }
     RequestStop(0);  // the window was closed
 }
 
+// How often this error has come in a row, now included. Errors that differ only in their numbers are the same.
+int CountRepeats(std::string text) {
+    std::erase_if(text, [](char letter) { return (letter >= '0' && letter <= '9') || letter == '-'; });
+    if (repeats.size() >= mostKinds) repeats.clear();
+    auto& [count, lastFrame] = repeats[std::hash<std::string>()(text)];
+    if (std::abs(int64_t{gameSystem.frameCount} - lastFrame) * FrameUnit() > ticksThatEndARow) count = 0;
+    lastFrame = gameSystem.frameCount;
+    return count = std::min(count, mostLogged) + 1;
+}
+
 void HandleError(const ErrorReport& report) {
-    WritePendingSaves();
     const std::string text = ReplaceAll(report.Text(), "\r", "");
+    const int count = CountRepeats(text);
+    if (count > mostLogged) return;
+    WritePendingSaves();
     AppendToGameFile(logFile, ReplaceAll(text + "\n" + std::string(separator) + "\n", "\n", "\r\n"));
     AddDebugText(text);
 
     // A device that is lost while the box stands loads its graphics again, which may fail too.
     static bool shown = false;
-    if (shown || runState.stopRequested) return;
+    if (shown || count > mostShown || IsGameOver()) return;
     shown = true;
     ShowUntilDismissed(text);
     shown = false;
@@ -99,5 +125,6 @@ void HandleError(const ErrorReport& report) {
 
 void InstallErrorBox() {
     DeleteGameFile(logFile);
+    repeats.clear();
     SetErrorHandler(HandleError);
 }

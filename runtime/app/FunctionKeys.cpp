@@ -1,5 +1,7 @@
 #include "FunctionKeys.h"
 
+#include <ranges>
+
 #include "BuiltinText.h"
 #include "Caption.h"
 #include "CommandsClients.h"
@@ -18,6 +20,8 @@
 #include "QzSystem.h"
 #include "RunState.h"
 #include "TextConvert.h"
+#include "PictureInfo.h"
+#include "PictureList.h"
 
 namespace {
 
@@ -25,13 +29,23 @@ namespace key = qz::key;
 
 constexpr int frameSkipLevels = 3;
 
-// The choice under the cursor, or else the message.
+// The choice under the cursor, or else the topmost text picture that can be seen under the mouse, or else the message.
+std::string SelectedText() {
+    const WindowState& windows = screenState.windows;
+    if (HasIndex(windows.choiceTexts, windows.choice.currentIndex)) {
+        return windows.choiceTexts[windows.choice.currentIndex];
+    }
+    for (const auto& picture : pictureList.pictureRecords | std::views::reverse) {
+        if (picture->isString && picture->lastAlpha > 0 && GetPictureInfo(*picture, PictureInfoKind::UnderMouse) == 1) {
+            return GetPictureSourceText(picture->pictureNumber);
+        }
+    }
+    return windows.message.text;
+}
+
 void CopySelectedText() {
     if (!iniSettings.useClipboard || !iniSettings.copySelectedText) return;
-    const WindowState& windows = screenState.windows;
-    const int choice = windows.choice.currentIndex;
-    const std::string& text =
-        HasIndex(windows.choiceTexts, choice) ? windows.choiceTexts[choice] : windows.message.text;
+    const std::string text = SelectedText();
     if (!text.empty()) qz::SetClipboardText(Utf8ToWide(PlainTextOf(text)));
 }
 
@@ -65,8 +79,8 @@ void ToggleFullScreenOrReloadData() {
 
 void ReturnToTitle() {
     if (!iniSettings.resetKey) return;
-    runState.lastReset = ResetReason::Key;
     screenState.sceneIndex = SceneIndex::Title;
+    RequestReset(ResetReason::Key);
 }
 
 void TakeScreenshot() {
@@ -92,8 +106,12 @@ constexpr struct {
 
 void HandleFunctionKeys() {
     // With Alt they are the desktop's.
-    if (screenState.sceneIndex != SceneIndex::Game || inputState.keysHeld[key::leftAlt]) return;
+    if (IsGameOver() || inputState.keysHeld[key::leftAlt]) return;
     for (const auto& [code, action] : functionKeys) {
         if (inputState.keysPressed[code]) action();
     }
+}
+
+void HandleResetKey() {
+    if (qz::IsKeyDown(key::f12)) ReturnToTitle();
 }

@@ -31,8 +31,6 @@ namespace {
 
 constexpr int frameCountLimit = 10'000'000;
 
-bool GameGoesOn() { return screenState.sceneIndex == SceneIndex::Game && !runState.stopRequested; }
-
 // Between a load, or a reload of the game's data, and the events that run next.
 void SettleAfterReset() {
     if (!std::exchange(screenState.resetFlag, false)) return;
@@ -45,8 +43,9 @@ void SettleAfterReset() {
 
 void RunEvents() {
     StartPendingEvent(mainInterpreter);
-    RunInterpreter(mainInterpreter);
-    if (ServeLoadRequest()) {
+    // A game that has just been loaded may have asked for another, and must not get past that line.
+    if (!IsLoadRequested()) RunInterpreter(mainInterpreter);
+    if (GameGoesOn() && ServeLoadRequest()) {
         SettleAfterReset();
         RunInterpreter(mainInterpreter);  // the rest of the frame in which the game was saved
     }
@@ -95,6 +94,8 @@ void DrawFrontLayers() {
 }
 
 }  // namespace
+
+bool GameGoesOn() { return screenState.sceneIndex == SceneIndex::Game && !IsGameOver(); }
 
 void UpdateGameFrame() {
     SettleAfterReset();

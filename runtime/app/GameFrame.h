@@ -1,5 +1,8 @@
 #pragma once
 
+// False once the program is to end or to return to the title.
+bool GameGoesOn();
+
 // One frame of the game: everything moves on by the frame unit, with `inputState` as it stands.
 void UpdateGameFrame();
 

@@ -1,7 +1,5 @@
 #include "GameReset.h"
 
-#include <algorithm>
-
 #include "BuiltinText.h"
 #include "ChoiceWindow.h"
 #include "GameData.h"
@@ -28,6 +26,7 @@
 #include "TextConvert.h"
 #include "TextInput.h"
 #include "Transition.h"
+#include "SaveGame.h"
 
 namespace {
 
@@ -85,6 +84,8 @@ void ReleaseGame() {
     screenState = {};
     inputState.allowed = {};
     runState.titleOverride.clear();
+    runState.resetRequested = false;
+    CancelLoadRequest();
 }
 
 bool StartNewGame() {

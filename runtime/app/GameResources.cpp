@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "FreeMemory.h"
+#include "Memory.h"
 #include "GameFolder.h"
 #include "QzFile.h"
 #include "SystemWin.h"

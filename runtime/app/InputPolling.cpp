@@ -8,15 +8,14 @@
 #include "InputState.h"
 #include "QzInput.h"
 #include "ScreenMetrics.h"
+#include "KeyCodes.h"
 
 namespace {
 
 namespace key = qz::key;
 
-constexpr int firstKeyboardCode = 100;  // of the key configuration
 constexpr int firstPad = 1;
 constexpr double stickDeadZone = 0.15;
-constexpr int padDirectionBits = 4;
 
 // How long something has been held.
 class HoldTimer {
@@ -51,7 +50,7 @@ bool AnyHeld(std::initializer_list<int> keys) {
 // The configured key and pad button, and the keys that always stand for it.
 bool IsHeld(int configIndex, std::initializer_list<int> fixedKeys) {
     const auto code = static_cast<unsigned>(gameSystem.keyConfig.keyboardCodes[configIndex]) - firstKeyboardCode;
-    const auto padMask = static_cast<unsigned>(gameSystem.keyConfig.padMasks[configIndex]) >> padDirectionBits;
+    const auto padMask = static_cast<unsigned>(gameSystem.keyConfig.padMasks[configIndex]) >> firstPadBit;
     return (code < qz::keyCodeCount && inputState.keysHeld[code]) || (inputState.padHeld & padMask) ||
            AnyHeld(fixedKeys);
 }
@@ -121,7 +120,7 @@ void PollInput() {
     ReadMouse();
     qz::SetJoypadDeadZone(firstPad, stickDeadZone);  // every frame: the pad may have been plugged in just now
     const int padBits = std::max(qz::GetJoypadButtonBits(firstPad), 0);
-    const uint32_t buttons = padBits >> padDirectionBits;
+    const uint32_t buttons = padBits >> firstPadBit;
     inputState.padPressed = buttons & ~inputState.padHeld;
     inputState.padHeld = buttons;
 

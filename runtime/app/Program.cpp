@@ -28,6 +28,7 @@
 #include "ScreenMetrics.h"
 #include "SoundManager.h"
 #include "SystemWin.h"
+#include "Watchdog.h"
 
 namespace {
 
@@ -110,6 +111,7 @@ void StartServices(const CommandLine& commandLine) {
                                          u"MIDI再生なしで起動します。"));
     }
     qz::InstallGraphRestoreHandler([] { return ReloadGraphicsAfterReset(), 0; });
+    StartWatchdog(UsualMemoryBudget());
     SetRandomSeed(static_cast<int32_t>(qz::GetMicrosecondCount()));
 }
 
@@ -141,20 +143,22 @@ bool RunFrame() {
     const bool draws = program.pacer.WaitForFrame(FrameUnit(), gameSystem.drawRate);
     if (program.frameIsDrawn) qz::PresentBackScreenDirect();
 
+    BeginWatchedFrame();
     PollInput();
     UpdateGameFrame();
-    program.frameIsDrawn = draws && screenState.sceneIndex == SceneIndex::Game && DrawGameFrame();
+    program.frameIsDrawn = draws && GameGoesOn() && DrawGameFrame();
     HandleFunctionKeys();
     runState.updatesPerSecond = program.pacer.UpdatesPerSecond();
     runState.drawsPerSecond = program.pacer.DrawsPerSecond();
     UpdateCaption();
 
     if (screenState.sceneIndex == SceneIndex::Title && !runState.stopRequested && !StartNewGame()) RequestStop(1);
-    return screenState.sceneIndex == SceneIndex::Game && !runState.stopRequested;
+    return GameGoesOn();
 }
 
 int EndProgram() {
     if (!program.libraryRuns) return runState.exitCode;
+    StopWatchdog();
     WritePendingSaves();
     ReleaseGame();
     UnloadMidiPlayer();

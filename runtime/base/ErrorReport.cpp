@@ -26,6 +26,8 @@ ErrorBoxLimit::ErrorBoxLimit() {
 
 ErrorBoxLimit::~ErrorBoxLimit() { --limits; }
 
+bool ErrorBoxLimit::IsReached() const { return boxesLeft == 0; }
+
 const ErrorReport& LastError() { return lastError; }
 
 void SetErrorHandler(ErrorHandler handler) { errorHandler = handler; }

@@ -26,6 +26,8 @@ public:
     ErrorBoxLimit();
     ErrorBoxLimit(const ErrorBoxLimit&) = delete;
     ~ErrorBoxLimit();
+
+    bool IsReached() const;
 };
 
 const ErrorReport& LastError();  // of this run; empty before the first

@@ -91,12 +91,7 @@ void ChangeRows(DbType& type, RowOperation operation, int data) {
 
 void ExecReadDatabaseCommand(Game_Interpreter&, const ReadDatabaseArguments& read) {
     const Game_Database* database = FindDatabase(read.database);
-    if (!database) return;
-    if (DatabaseCell{database->kind, read.type, read.data, read.item}.HoldsString()) {
-        Store(read.target, GetDbString(*database, read.type, read.data, read.item));
-    } else {
-        Store(read.target, GetDbNumber(*database, read.type, read.data, read.item));
-    }
+    if (database) Store(read.target, DatabaseCell{database->kind, read.type, read.data, read.item}.Read());
 }
 
 void ExecWriteDatabaseCommand(Game_Interpreter&, const WriteDatabaseArguments& write) {

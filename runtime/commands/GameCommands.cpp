@@ -14,12 +14,6 @@ std::string SaveName(int32_t slot, const std::string& file) {
     return file.empty() ? SaveSlotName(slot) : ExpandName(file);
 }
 
-// The scene changes when the frame ends, and the script must not go on until then.
-void LeaveScene(Game_Interpreter& interpreter, SceneIndex next) {
-    screenState.sceneIndex = next;
-    interpreter.WaitFrames(1);
-}
-
 }  // namespace
 
 void ExecSaveCommand(Game_Interpreter&, const SaveArguments& save) {
@@ -43,13 +37,13 @@ void ExecCheckSaveCommand(Game_Interpreter&, const CheckSaveArguments& check) {
     WriteVariable(check.target, SaveExists(SaveName(check.slot, check.file)));
 }
 
-void ExecReturnToTitleCommand(Game_Interpreter& interpreter, const ReturnToTitleArguments&) {
-    runState.lastReset = ResetReason::Command;
-    LeaveScene(interpreter, SceneIndex::Title);
+void ExecReturnToTitleCommand(Game_Interpreter&, const ReturnToTitleArguments&) {
+    screenState.sceneIndex = SceneIndex::Title;
+    RequestReset(ResetReason::Command);
 }
 
-void ExecEndGameCommand(Game_Interpreter& interpreter, const EndGameArguments&) {
-    LeaveScene(interpreter, SceneIndex::Quit);
+void ExecEndGameCommand(Game_Interpreter&, const EndGameArguments&) {
+    screenState.sceneIndex = SceneIndex::Quit;
     RequestStop(0);
 }
 

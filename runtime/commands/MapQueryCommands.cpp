@@ -9,6 +9,7 @@
 #include "NamedCharacter.h"
 #include "Passability.h"
 #include "RunState.h"
+#include "GameFolder.h"
 
 namespace {
 
@@ -97,6 +98,7 @@ void WarnOnceOfPlaceOffMap(const QueryPlaceArguments& query) {
     const int lastX = gameMap.GetMapWidth() * perTile - 1, lastY = gameMap.GetMapHeight() * perTile - 1;
     if (warned || !TestPlayMode() || (query.x >= 0 && query.x <= lastX && query.y >= 0 && query.y <= lastY)) return;
     warned = true;
+    if (GameFileExists("Game_PosErrorStop.txt")) return;
     ReportEventError(
         GetBuiltinText(
             u"【変数操作+】ﾃｽﾄﾌﾟﾚｲ専用ｴﾗｰ：指定した「位置」は画面外です (動作は可、このｴﾗｰは1度だけ表示されます)"),

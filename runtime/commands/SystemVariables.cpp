@@ -7,7 +7,7 @@
 #include "BasicGameData.h"
 #include "BuiltinText.h"
 #include "CommandsClients.h"
-#include "FreeMemory.h"
+#include "Memory.h"
 #include "Game_Map.h"
 #include "Game_Player.h"
 #include "Game_ScreenState.h"
@@ -78,8 +78,6 @@ int ScreenSizeClass() {
 }
 
 int PlayMilliseconds() { return ClampToInt(gameSystem.playSeconds * int64_t{1000} + gameSystem.frameCounterValue); }
-
-constexpr int quartersPerPixel = 4;
 
 #define READ(expression) []() -> int32_t { return expression; }
 #define WRITE(statements) [](int32_t value) { statements; }

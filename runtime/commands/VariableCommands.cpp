@@ -3,6 +3,7 @@
 #include "Commands.h"
 #include "ErrorReport.h"
 #include "Numbers.h"
+#include "LongWork.h"
 
 namespace {
 
@@ -24,6 +25,7 @@ void ExecCopyVariableCommand(Game_Interpreter&, const CopyVariableArguments& cop
 void ExecFillVariablesCommand(Game_Interpreter&, const FillVariablesArguments& fill) {
     const int count = std::clamp(fill.count, 0, variableId::rangeSize);
     const ErrorBoxLimit limit;
-    for (int index = 0; index < count; ++index) Copy(Shifted(fill.first, index), fill.source);
-    frameCommandCount += count;
+    for (int index = 0; index < count && !limit.IsReached() && MayGoOn(); ++index, ++frameCommandCount) {
+        Copy(Shifted(fill.first, index), fill.source);
+    }
 }

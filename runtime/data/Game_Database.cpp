@@ -15,22 +15,10 @@ std::string NameOf(DatabaseKind kind) {
 }
 
 // Null after an error box.
-const DbValue* CellOrInitialValue(const Game_Database& database, int type, int data, int item) {
-    const DbType* table = FindDbType(database, type);
-    if (!table) {
-        ShowErrorBox(FormatBuiltinText(u"【%s】エラー：存在しないタイプ番号 %d を読みに行っています",
-                                       NameOf(database.kind), type));
-    } else if (data < 0) {
-        ShowErrorBox(FormatBuiltinText(u"【%s】エラー：タイプ %d に存在しないデータ番号 %d を読みに行っています",
-                                       NameOf(database.kind), type, data));
-    } else if (!HasIndex(table->items, item)) {
-        ShowErrorBox(GetBuiltinText(u"エラー：存在しない内容番号を読みに行っています"),
-                     FormatBuiltinText(u"【%s】タイプ %d データ番号%d 項目%d(Max%d種)", NameOf(database.kind), type,
-                                       data, item, GetDbItemCount(database, type)));
-    } else {
-        return HasIndex(table->rows, data) ? &table->rows[data].cells[item] : &table->items[item].initial;
-    }
-    return nullptr;
+const DbValue* CellOrReport(const Game_Database& database, int type, int data, int item) {
+    const DbValue* cell = FindDbValue(database, type, data, item);
+    if (!cell) ShowErrorBox(WhyDbValueIsMissing(database, type, data, item));
+    return cell;
 }
 
 bool SetCell(Game_Database& database, int type, int data, int item, DbValue value) {
@@ -102,6 +90,30 @@ DbValue* FindDbCell(Game_Database& database, int type, int data, int item) {
     return HasIndex(rows, data) && HasIndex(rows[data].cells, item) ? &rows[data].cells[item] : nullptr;
 }
 
+const DbValue* FindDbValue(const Game_Database& database, int type, int data, int item) {
+    const DbType* table = FindDbType(database, type);
+    if (!table || data < 0 || !HasIndex(table->items, item)) return nullptr;
+    return HasIndex(table->rows, data) ? &table->rows[data].cells[item] : &table->items[item].initial;
+}
+
+std::string DescribeDbCell(const Game_Database& database, int type, int data, int item) {
+    return FormatBuiltinText(u"【%s】タイプ %d データ番号%d 項目%d(Max%d種)", NameOf(database.kind), type, data, item,
+                             std::max(GetDbItemCount(database, type), 0));
+}
+
+std::string WhyDbValueIsMissing(const Game_Database& database, int type, int data, int item) {
+    const std::string name = NameOf(database.kind);
+    if (!FindDbType(database, type)) {
+        return FormatBuiltinText(u"【%s】エラー：存在しないタイプ番号 %d を読みに行っています", name, type);
+    }
+    if (data < 0) {
+        return FormatBuiltinText(u"【%s】エラー：タイプ %d に存在しないデータ番号 %d を読みに行っています", name, type,
+                                 data);
+    }
+    return GetBuiltinText(u"エラー：存在しない内容番号を読みに行っています") +
+           ("\n" + DescribeDbCell(database, type, data, item));
+}
+
 int GetDbDataCount(const Game_Database& database, int type) {
     const DbType* table = FindDbType(database, type);
     return table ? static_cast<int>(table->rows.size()) : -1;
@@ -139,12 +151,12 @@ std::string GetDbDataName(const Game_Database& database, int type, int data) {
 }
 
 int GetDbNumber(const Game_Database& database, int type, int data, int item) {
-    const int32_t* number = std::get_if<int32_t>(CellOrInitialValue(database, type, data, item));
+    const int32_t* number = std::get_if<int32_t>(CellOrReport(database, type, data, item));
     return number ? *number : 0;
 }
 
 std::string GetDbString(const Game_Database& database, int type, int data, int item) {
-    const std::string* text = std::get_if<std::string>(CellOrInitialValue(database, type, data, item));
+    const std::string* text = std::get_if<std::string>(CellOrReport(database, type, data, item));
     return text ? *text : "<<ERROR>>";
 }
 

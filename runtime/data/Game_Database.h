@@ -67,6 +67,11 @@ int GetDbItemCount(const Game_Database& database, int type);                   /
 std::string GetDbTypeName(const Game_Database& database, int type);            // "×NoData" for a missing one
 std::string GetDbDataName(const Game_Database& database, int type, int data);  // the same; "×LoopError"
 
+// What reading gives: the cell or, beyond the rows, the item's initial value. Null when it is missing.
+const DbValue* FindDbValue(const Game_Database& database, int type, int data, int item);
+std::string WhyDbValueIsMissing(const Game_Database& database, int type, int data, int item);
+std::string DescribeDbCell(const Game_Database& database, int type, int data, int item);
+
 // A missing type, a missing item and a negative data number are reported with an error box, and give 0 or "<<ERROR>>",
 // as a cell of the other kind does silently. Data beyond the rows have the items' initial values.
 int GetDbNumber(const Game_Database& database, int type, int data, int item);

@@ -12,11 +12,7 @@ const DbItem* FindItem(const DatabaseCell& cell) {
 }
 
 void Report(const DatabaseCell& cell, const std::string& fault) {
-    constexpr const char16_t* names[] = {u"ユーザDB", u"可変DB", u"システムDB"};
-    const int items = std::max(GetDbItemCount(GetDatabase(cell.database), cell.type), 0);
-    ReportEventError(fault, FormatBuiltinText(u"【%s】タイプ %d データ番号%d 項目%d(Max%d種)",
-                                              GetBuiltinText(names[static_cast<int>(cell.database)]), cell.type,
-                                              cell.data, cell.item, items));
+    ReportEventError(fault, DescribeDbCell(GetDatabase(cell.database), cell.type, cell.data, cell.item));
 }
 
 }  // namespace
@@ -24,6 +20,13 @@ void Report(const DatabaseCell& cell, const std::string& fault) {
 bool DatabaseCell::HoldsString() const {
     const DbItem* definition = FindItem(*this);
     return definition && std::holds_alternative<std::string>(definition->initial);
+}
+
+const DbValue& DatabaseCell::Read() const {
+    static const DbValue zero;
+    const DbValue* value = FindDbValue(GetDatabase(database), type, data, item);
+    if (!value) ReportEventError(WhyDbValueIsMissing(GetDatabase(database), type, data, item));
+    return value ? *value : zero;
 }
 
 void DatabaseCell::Write(DbValue value) const {

@@ -9,6 +9,8 @@ struct DatabaseCell {
 
     // False also for a type or an item that isn't there.
     bool HoldsString() const;
+    // 0 after a report, which names the running line, when it is missing.
+    const DbValue& Read() const;
     // The changeable database grows to have the row. A cell that is missing or of the other kind is reported.
     void Write(DbValue value) const;
 };

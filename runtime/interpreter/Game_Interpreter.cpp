@@ -4,7 +4,7 @@
 
 #include "BuiltinText.h"
 #include "InterpreterClients.h"
-#include "RunState.h"
+#include "LongWork.h"
 #include "SaveDataStream.h"
 #include "ScreenMetrics.h"
 
@@ -123,7 +123,7 @@ void Game_Interpreter::RunList() {
         runningEventPosition.line = line;
         position.line = line + 1;
         commandHandlers[command.row](*this, command);
-    } while (!interrupted_ && !runState.stopRequested);
+    } while (MayGoOn() && !interrupted_);
 }
 
 void Game_Interpreter::LeaveList() {
@@ -162,7 +162,7 @@ void SetupMainInterpreter(Game_Interpreter& interpreter, bool isMain) {
 void RunInterpreter(Game_Interpreter& interpreter) {
     if (interpreter.abortRequested) return interpreter.Abort();
     if (!interpreter.ServeWait()) return;
-    while (!interpreter.IsIdle() && interpreter.wait_ == WaitKind::None && !runState.stopRequested) {
+    while (!interpreter.IsIdle() && interpreter.wait_ == WaitKind::None && !IsGameOver()) {
         interpreter.RunList();
     }
     interpreter.retriedAt_ = Game_Interpreter::noRetry;

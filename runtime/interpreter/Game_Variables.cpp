@@ -51,8 +51,10 @@ std::optional<int32_t> ReadNumber(const VariableAddress& at, int32_t mapOverride
             return ReadSystemVariable(at.slot);
         case Range::CharacterItem:
             return ReadCharacterItem(at.holder, at.slot);
-        case Range::Database:
-            return GetDbNumber(GetDatabase(at.database), at.type, at.holder, at.slot);
+        case Range::Database: {
+            const int32_t* number = std::get_if<int32_t>(&CellAt(at).Read());
+            return number ? *number : 0;
+        }
         default:
             return std::nullopt;
     }

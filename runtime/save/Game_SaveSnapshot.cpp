@@ -1,6 +1,5 @@
 #include "Game_SaveSnapshot.h"
 
-#include "Game_ScreenState.h"
 #include "GlyphCache.h"
 #include "GraphicCache.h"
 #include "Icons.h"
@@ -19,6 +18,10 @@ void ScriptFields(SaveDataStream& stream, Game_SaveSnapshot& snapshot) {
     Fields(stream, snapshot.interpreter);
     auto& [up, down, left, right, confirm] = snapshot.permissions;
     for (bool* allowed : {&up, &down, &left, &right, &confirm}) stream.Byte(*allowed);
+    PendingTransfer& transfer = snapshot.transfer;
+    stream.Byte(transfer.requested);
+    stream.Int32s(transfer.mapId, transfer.x, transfer.y, transfer.direction);
+    stream.Require(transfer.direction == Direction::None || IsDirection(transfer.direction));
 }
 
 // Drops what was loaded for the old game, and takes up the settings of the new one.
@@ -29,7 +32,6 @@ void ResetGameState() {
     LoadIcons();
     for (int slot = 0; slot < std::ssize(gameSystem.fontNames); ++slot) SetFontName(slot, gameSystem.fontNames[slot]);
     LoadTransitionImage(gameSystem.transitionImageId, gameSystem.transitionLength, gameSystem.transitionFlag);
-    screenState.pendingTransfer = {};
     screenState.transitionPrepared = false;
     screenState.resetFlag = true;
 }
@@ -65,6 +67,7 @@ void ResumeSnapshot(Game_SaveSnapshot snapshot) {
     changeableDatabase = std::move(snapshot.database);
     mainInterpreter = std::move(snapshot.interpreter);
     inputState.allowed = snapshot.permissions;
+    screenState.pendingTransfer = snapshot.transfer;
 
     ResetGameState();
     RestorePictures(std::move(snapshot.pictures));

@@ -11,6 +11,7 @@
 #include "Game_Variables.h"
 #include "InputState.h"
 #include "PictureList.h"
+#include "Game_ScreenState.h"
 
 // All of a running game that a save holds. A new snapshot is a copy of the game as it is now.
 struct Game_SaveSnapshot {
@@ -23,6 +24,7 @@ struct Game_SaveSnapshot {
     Game_Database database = changeableDatabase;
     Game_Interpreter interpreter = mainInterpreter;
     Game_InputState::Permissions permissions = inputState.allowed;
+    PendingTransfer transfer = screenState.pendingTransfer;  // a parallel event may save in the frame of one
 };
 
 void WriteSnapshot(SaveDataStream& stream, Game_SaveSnapshot& snapshot);

@@ -12,6 +12,7 @@
 #include "Game_ScreenState.h"
 #include "PictureSave.h"
 #include "QzWindow.h"
+#include "LongWork.h"
 
 namespace {
 
@@ -95,6 +96,7 @@ bool SaveGame(std::string_view name) {
     ReportUnsavedPictures();
     if (pendingSaves.size() >= mostPendingSaves) WritePendingSaves();
     pendingSaves.insert_or_assign(std::string(name), Game_SaveSnapshot());
+    lookUp();  // a copy of the game may be large
     return true;
 }
 
@@ -118,14 +120,15 @@ bool LoadGame(std::string_view name) {
         ResumeSnapshot(std::move(loaded));
         return true;
     }
-    const bool lacksItsMap =
-        screenState.sceneIndex == SceneIndex::Quit;  // which has been reported, and isn't its fault
+    // That has been reported, and isn't the save's fault.
+    const bool lacksItsMap = screenState.sceneIndex == SceneIndex::Quit;
     running.PutBack();
     if (!lacksItsMap) ReportRefusedSave(std::string(name), state, loaded.title);
     return false;
 }
 
 void RequestLoad(std::string_view name) { requestedLoad = name; }
+void CancelLoadRequest() { requestedLoad.reset(); }
 bool IsLoadRequested() { return requestedLoad.has_value(); }
 
 bool ServeLoadRequest() {

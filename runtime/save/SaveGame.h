@@ -20,5 +20,6 @@ bool LoadGame(std::string_view name);
 // For commands, which can't load while their own interpreter runs: the frame loads as soon as it has returned.
 // Afterwards system variable 24 is 1, or 0 when the load failed and the running game goes on.
 void RequestLoad(std::string_view name);
+void CancelLoadRequest();
 bool IsLoadRequested();
 bool ServeLoadRequest();  // true when a game was loaded

@@ -13,6 +13,7 @@
 #include "PictureSources.h"
 #include "PresentationClients.h"
 #include "QzGraphics.h"
+#include "LongWork.h"
 
 Game_PictureList pictureList;
 
@@ -116,6 +117,7 @@ void ShowPictures(int first, int last, const PictureSettings& settings) {
     const ErrorBoxLimit limit;
     const PictureLocation location = RunningPictureLocation();
     for (const auto& picture : FillRange(first, last)) {
+        if (!MayGoOn()) return;
         GivePictureCommand(*picture, settings);
         picture->showLocation = location;
     }
@@ -137,6 +139,7 @@ void ChangePictures(int first, int last, const PictureSettings& settings) {
     const ErrorBoxLimit limit;
     const PictureLocation location = RunningPictureLocation();
     for (const auto& picture : FindPictures(first, last)) {
+        if (!MayGoOn()) return;
         GivePictureCommand(*picture, settings);
         if (settings.operation != PictureOperation::Erase) picture->moveLocation = location;
     }
@@ -148,7 +151,10 @@ void ApplyPictureEffect(int first, int last, const PictureEffect& effect) {
         CopyPicture(first, last, effect.p1, effect.kind == PictureEffectKind::Move);
         return;
     }
-    for (const auto& picture : FindPictures(first, last)) SetPictureEffect(*picture, effect);
+    for (const auto& picture : FindPictures(first, last)) {
+        if (!MayGoOn()) return;
+        SetPictureEffect(*picture, effect);
+    }
 }
 
 void CopyPicture(int first, int last, int source, bool eraseSource) {
@@ -162,6 +168,7 @@ void CopyPicture(int first, int last, int source, bool eraseSource) {
     copy.showLocation = RunningPictureLocation();
     if (eraseSource) DetachPictureImage(*original);
     for (const auto& picture : FillRange(first, top)) {
+        if (!MayGoOn()) return;
         DetachPictureImage(*picture);
         copy.pictureNumber = picture->pictureNumber;
         *picture = copy;
@@ -174,6 +181,7 @@ void UpdatePictures() {
     const auto isOver = [](const auto& picture) { return picture->IsOver(); };
     bool anyOver = false;
     for (const auto& picture : pictureList.pictureRecords) {
+        if (!MayGoOn()) return;
         UpdatePicture(*picture);
         if (!isOver(picture)) continue;
         DetachPictureImage(*picture);
@@ -185,7 +193,7 @@ void UpdatePictures() {
 
 void DrawPictureRange(PictureLayer layer) {
     bool drawn = false;
-    for (const auto& picture : PicturesOf(layer)) drawn |= DrawPicture(*picture);
+    for (const auto& picture : PicturesOf(layer)) drawn |= MayGoOn() && DrawPicture(*picture);
     if (drawn) {
         qz::ChangeDrawBlendMode(qz::BlendMode::None, 255);
         qz::SetBrightColor(255, 255, 255);

@@ -19,6 +19,7 @@
 #include "SaveGame.h"
 #include "TileValue.h"
 #include "WaveFiles.h"
+#include "GameFrame.h"
 
 namespace {
 
@@ -96,13 +97,7 @@ protected:
         }
     }
 
-    void Begin() {
-        ASSERT_TRUE(Start({.testPlay = setting.testPlay}));
-        SetErrorHandler([](const ErrorReport&) {});
-        SetRandomSeed(hostile.Between(0, 1000));
-    }
-
-    // With a key held. A game may end, as it does on a map that isn't there; then it is started again.
+    // With a key held. A game may end, as it does on a map that isn't there; then a new one begins.
     void Play(int frames) {
         // Thousands of pictures are in order, and take their time in every frame.
         if (pictureList.pictureRecords.size() > 100) ChangePictures(7, INT_MAX, {PictureOperation::Erase});
@@ -113,13 +108,13 @@ protected:
         loads += std::exchange(gameSystem.loadResult, 0);
         mostPictures = std::max(mostPictures, pictureList.pictureRecords.size());
         if (goesOn) return;
-        EndProgram();
-        Begin();
+        runState.stopRequested = false;
+        ASSERT_TRUE(StartNewGame());
         Frames(2);
     }
 
     static bool NeedsTheFrame() {
-        return IsLoadRequested() || screenState.sceneIndex != SceneIndex::Game || screenState.pendingTransfer.requested;
+        return IsLoadRequested() || !GameGoesOn() || screenState.pendingTransfer.requested;
     }
 
     static unsigned Seed() {
@@ -137,7 +132,9 @@ TEST_P(HostileGameTest, CostsErrorBoxesAtMost) {
     MakeUpGame();
     WriteGame();
     WriteMedia();
-    Begin();
+    ASSERT_TRUE(Start({.testPlay = setting.testPlay}));
+    SetErrorHandler([](const ErrorReport&) {});
+    SetRandomSeed(0);
     const int graphsOfANewGame = qz::GetGraphHandleCount();
 
     // Each command takes the place of the main event, so that no wait holds up those that follow.

@@ -2,23 +2,28 @@
 
 #include <algorithm>
 #include <climits>
+#include <map>
 
 #include "ScriptFlow.h"
 #include "ScriptVariable.h"
+#include "Strings.h"
 
 using namespace script;
 using Code = EventCommandCode;
 
 namespace {
 
-// What makes sense for an argument, by "Command.argument" or its name alone; for all others 0 to 3.
-constexpr struct {
+// What makes sense for an argument, by "Command.argument" or its name alone. The first row that fits counts.
+struct Sense {
     std::string_view names;
-    int least, most;
-} sensibleNumbers[] = {
+    int least, most;  // the wrong way round: a variable's ID
+};
+constexpr Sense senses[] = {
     {" wait relative halfTiles on mapLinked tiled hold frozen all ", 0, 1},
     {" Picture.operation comparison anchor question place ", 0, 6},
-    {" PictureEffect.target Sound.type Transfer.map database ", 0, 2},
+    {" PictureEffect.target ", 0, 3},
+    {" Sound.type map database ", 0, 2},
+    {" target resultTo source FillVariables.first ", 1, 0},
     {" Calculate.operation blur x y width height speed direction item ", 0, 15},
     {" kind ", 0, 27},
     {" tileId ", 0, 40},
@@ -29,9 +34,23 @@ constexpr struct {
     {" pattern divX divY ", 1, 3},
     {" zoomX zoomY opacity red green blue volume tempo hue p3 corners ", 0, 255},
     {" angle options flags ", 0, 2047},
+    {" all others ", 0, 3},
 };
 
-bool Lists(std::string_view names, const std::string& name) { return names.find(" " + name + " ") != names.npos; }
+bool Lists(std::string_view names, std::string_view name) {
+    return names.find(" " + std::string(name) + " ") != names.npos;
+}
+
+const Sense& SenseOf(std::string_view command, std::string_view argument) {
+    static std::map<std::pair<const char*, const char*>, const Sense*> known;
+    const Sense*& sense = known[{command.data(), argument.data()}];
+    if (sense) return *sense;
+    const std::string fullName = std::string(command) + "." + std::string(argument);
+    sense = std::find_if(senses, std::end(senses) - 1, [&](const Sense& candidate) {
+        return Lists(candidate.names, fullName) || Lists(candidate.names, argument);
+    });
+    return *sense;
+}
 
 // They begin the game anew or take long, and would leave little to the others.
 bool IsRare(Code code) {
@@ -62,57 +81,52 @@ int32_t HostileScripts::HostileNumber() {
 
 int32_t HostileScripts::Number(std::string_view command, std::string_view argument) {
     if (OneIn(hostility_)) return HostileNumber();
-    const std::string name(argument), fullName = std::string(command) + "." + name;
-    if (fullName == "SetNumber.number") return OneIn(2) ? HostileNumber() : Between(-3, 3);
-    for (const auto& [names, least, most] : sensibleNumbers) {
-        if (Lists(names, fullName)) return Between(least, most);
-    }
-    if (Lists(" target resultTo source ", name) || fullName == "FillVariables.first") {
-        return VariableId();
-    }
-    for (const auto& [names, least, most] : sensibleNumbers) {
-        if (Lists(names, name)) return Between(least, most);
-    }
-    return Between(0, 3);
+    if (command == "SetNumber" && argument == "number" && OneIn(2)) return HostileNumber();
+    const Sense& sense = SenseOf(command, argument);
+    return sense.least > sense.most ? VariableId() : Between(sense.least, sense.most);
 }
 
 std::string HostileScripts::ControlCode() {
-    const std::string number = std::to_string(OneIn(hostility_) ? HostileNumber() : Between(0, 30));
-    const std::string inside = OneIn(8) ? ControlCode() : number;
-    const std::string code =
-        OneOf({"\\v", "\\v9", "\\s", "\\self", "\\cself", "\\sys", "\\sysS", "\\pic", "\\c", "\\f", "\\f+", "\\font",
-               "\\wE", "\\cE", "\\cS", "\\-", "\\space", "\\m", "\\mx", "\\my", "\\ax", "\\ay", "\\bx", "\\i", "\\iS",
-               "\\isize", "\\sp"});
-    return OneOf<std::string>({
-        code + "[" + inside + "]",
-        code + "[" + inside + "]",
-        code + "[" + inside + (OneIn(4) ? "" : "]"),
-        OneOf<std::string>({"\\udb[0:", "\\cdb[0:1:", "\\sdb[", "\\sdb[0:"}) + inside + "]",
-        "\\r[" + inside + ",ルビ]",
-        "\\img[" + OneOf<std::string>({"", "<CUT/X" + number + "-9/Y0-9>", "<ANIME/X" + number + "/Y2/0>"}) + "Hero.png]",
-        OneOf({"\\\\", "\\A-", "\\E", "\\N", "\\sh+", "<C>", "<R>", "\\>", "\\<", "\\.", "\\!", "\\^"}),
-        OneOf({"Hello ", "文字", "\n", "\n", "\r", "@1\n", "\\", "]", "\x01", "\x01\x03", "\xE3\x81", "\xFF", "%s%n"}),
-    });
+    const auto inside = [this] {
+        return OneIn(8) ? ControlCode() : std::to_string(OneIn(hostility_) ? HostileNumber() : Between(0, 30));
+    };
+    switch (Between(0, 5)) {
+        case 0:
+            return OneOf({"\\\\", "\\A-", "\\E", "\\N", "\\sh+", "<C>", "<R>", "\\>", "\\<", "\\.", "\\!", "\\^"});
+        case 1:
+            return OneOf({"Hi ", "文字", "\n", "\n", "\r", "@1\n", "\\", "]", "\1", "\1\3", "\xE3\x81", "\xFF", "%s%n"});
+        case 2:
+            if (OneIn(3)) return "\\r[" + inside() + ",ルビ]";
+            return OneOf({"\\img[<CUT/Y0-9/X", "\\img[<CUT/X", "\\img[<ANIME/X"}) + inside() +
+                   OneOf({"-9/Y0-9>Hero.png]", "/Y2/0>Hero.png]", "/Y2/3>Hero.png]"});
+        case 3:
+            return OneOf({"\\v[", "\\v9[", "\\s[", "\\self[", "\\cself[", "\\sys[", "\\sysS[", "\\pic[", "\\udb[0:",
+                          "\\cdb[0:1:", "\\sdb[", "\\sdb[0:"}) +
+                   inside() + "]";
+        default:
+            return OneOf({"\\c[", "\\f[", "\\f+[", "\\font[", "\\wE[", "\\cE[", "\\cS[", "\\-[", "\\space[", "\\m[",
+                          "\\mx[", "\\my[", "\\ax[", "\\ay[", "\\bx[", "\\i[", "\\iS[", "\\isize[", "\\sp["}) +
+                   inside() + (OneIn(12) ? "" : "]");
+    }
 }
 
 std::string HostileScripts::Text(std::string_view command, std::string_view argument) {
-    const std::string number = std::to_string(HostileNumber());
     if (command == "Save" || command == "Load") return OneOf({"", "", "Save/Named.sav", "../Out", "Save", "\\s[0]"});
-    const bool isName = Lists(" file source graphic name label ", std::string(argument));
+    const bool isName = Lists(" file source graphic name label ", argument);
     if (OneIn(hostility_) || (!isName && !OneIn(4)) || (command == "Picture" && OneIn(4))) {
         std::string text;
         for (int codes = Between(0, 8); codes > 0; --codes) text += ControlCode();
         return text;
     }
-    if (command.starts_with("Sound")) {
-        return OneOf<std::string>({"", "", "", "Beep.wav", "Beep.wav\n" + number + "\n" + number + "\n" + number,
-                                   "Hero.png", "Missing.ogg", "Song.mid", "INITIALIZE"});
-    }
     if (argument == "name" || argument == "label") return OneOf({"One", "Two", "", "\\s[1]"});
-    return OneOf<std::string>({"Hero.png", "Hero.png", "Hero.png", "Sky.png", "Dot$.png", "Hero.png\n" + number,
-                               "<SCREENSHOT>", "<MAP_SCREENSHOT>", "<SQUARE>", "<CIRCLE>FRAME", "<TRI-UP>", "<LINE>",
-                               "<GRADX-900-009>", "<CUT/X2-" + number + "/Y0-9>Hero.png", "Missing.png", "Beep.wav",
-                               "Missing.ogv", "../Hero.png", "/", "", "PictureWatch:1"});
+    const char* name =
+        command.starts_with("Sound")
+            ? OneOf({"", "", "", "Beep.wav", "Beep.wav\n#\n#\n#", "Hero.png", "Missing.ogg", "Song.mid", "INITIALIZE"})
+            : OneOf({"Hero.png", "Hero.png", "Hero.png", "Sky.png", "Dot$.png", "Sky.png\n#\n#\n#", "<SCREENSHOT>",
+                     "<MAP_SCREENSHOT>", "<SQUARE>", "<CIRCLE>FRAME", "<TRI-UP>", "<LINE>", "<GRADX-900-009>",
+                     "<CUT/X2-#/Y0-9>Hero.png", "Missing.png", "Beep.wav", "Missing.ogv", "../Hero.png", "/", "",
+                     "PictureWatch:#"});
+    return ReplaceAll(name, "#", std::to_string(HostileNumber()));
 }
 
 MoveRouteData HostileScripts::Route() {

@@ -1,4 +1,0 @@
-#pragma once
-
-// Of the machine's physical memory.
-int FreeMegabytes();

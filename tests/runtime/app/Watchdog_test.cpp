@@ -1,0 +1,96 @@
+// Whatever a game does, the player can play on or leave.
+#include "Watchdog.h"
+
+#include <gmock/gmock.h>
+
+#include "Game_Variables.h"
+#include "Program.h"
+#include "ProgramTest.h"
+#include "QzWindow.h"
+#include "ScriptFlow.h"
+#include "ScriptPicture.h"
+#include "ScriptVariable.h"
+#include "testing.h"
+#include "user.h"
+
+namespace {
+
+using namespace script;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class WatchdogTest : public ProgramTest {
+protected:
+    WatchdogTest() { game.basic.screenWidth = game.basic.screenHeight = 64; }
+
+    // No frame runs meanwhile, so the player acts from a timer.
+    static void EveryTenthOfASecond(void (*act)()) {
+        static void (*chosen)();
+        chosen = act;
+        win::SetTimer(qz::GetMainWindowHandle(), 77, 100, [](win::HWND, win::UINT, uintptr_t, win::DWORD) { chosen(); });
+    }
+    static void CloseWindow() { win::PostMessageW(qz::GetMainWindowHandle(), win::WM_CLOSE, 0, 0); }
+    static void UseRealClock() { win::testing::SetClock(-1); }
+
+    const Script hugeString = {SetText(S(0), "x"), Repeat(20, Append(S(0), "\\s[0]"))};
+};
+
+TEST_F(WatchdogTest, F12AndTheCloseButtonLeadOutOfAFrameThatDoesNotEnd) {
+    AddOpening({hugeString, Loop(SetText(S(1), "\\s[0]"))});
+    UseRealClock();
+    WriteAndStart();
+    EveryTenthOfASecond([] { SetKey(SDL_SCANCODE_F12, true); });
+    while (runState.lastReset != ResetReason::Key) ASSERT_TRUE(Frames(1));
+    EXPECT_EQ(ReadStringVariable(S(0)), "");
+
+    SetKey(SDL_SCANCODE_F12, false);
+    EveryTenthOfASecond(CloseWindow);
+    EXPECT_FALSE(Frames(5));
+    EXPECT_EQ(EndProgram(), 0);
+}
+
+TEST_F(WatchdogTest, EndsAGameThatFillsTheMemory) {
+    game.basic.stringVariableCount = BasicGameData::mostVariables;
+    WritePicture("Data/Large.png", PaintPicture(512, 512, [](int, int) { return 0x80FFFFFF; }));
+    const std::vector<CommonEventData> usual = game.commonEvents;
+    UseRealClock();
+    for (const Script& greed : {Script{hugeString, line::FillVariables{S(1), 2000, S(0)}},
+                                Script{ShowImage(1, "Large.png"), Effect(1, PictureEffectKind::Invert),
+                                       line::PictureEffect{0, static_cast<int>(PictureEffectKind::Copy), 2, 2000, 1}}}) {
+        game.commonEvents = usual;
+        AddOpening(greed);
+        WriteAndStart();
+        StartWatchdog(1);
+        EXPECT_FALSE(Frames(5));
+        EXPECT_EQ(EndProgram(), 1);
+        EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("too much memory")));
+    }
+}
+
+TEST_F(WatchdogTest, AnErrorThatKeepsComingIsShownThreeTimesAndF12LeadsOutOfABox) {
+    game.commonEvents.push_back(
+        {"Faulty", CommonEventTrigger::AlwaysParallel, {}, Script{Add(V(0), -1), Call(V(0))}});
+    AddEvent(0, 5, 6, StartType::PlayerTouch, Loop(Set(5, 5)));
+    WriteGame();
+    ASSERT_TRUE(Start({}, Errors::InTheBox));
+    static int boxes = 0;
+    static SDL_Scancode answer = SDL_SCANCODE_Q;
+    EveryTenthOfASecond([] {
+        if (TakePicture({0, 0, 1, 1}).At(0, 0) % 256 != 0x27) return;  // the band's blue
+        ++boxes;
+        SetKey(answer, true);
+        SetKey(answer, false);
+    });
+    ASSERT_TRUE(Frames(400));
+    EXPECT_EQ(boxes, 3);
+    const std::string log = Read("Game_ErrorLog.txt");
+    EXPECT_THAT(log, testing::AllOf(HasSubstr("commonEv -100"), Not(HasSubstr("commonEv -101"))));
+
+    answer = SDL_SCANCODE_F12;
+    SetKey(SDL_SCANCODE_DOWN, true);
+    while (boxes == 3) ASSERT_TRUE(Frames(1));
+    EXPECT_EQ(runState.lastReset, ResetReason::Key);
+    EXPECT_EQ(ReadVariable(V(startedVariable)), 0);
+}
+
+}  // namespace
