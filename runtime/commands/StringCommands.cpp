@@ -4,6 +4,7 @@
 #include "Numbers.h"
 #include "PictureList.h"
 #include "Strings.h"
+#include "Escapes.h"
 
 namespace {
 
@@ -21,11 +22,21 @@ size_t BytesOf(std::string_view text, int64_t count) {
     return bytes;
 }
 
+// As FindText, but the bytes of a display code are never taken for characters.
+size_t FindOutsideCodes(std::string_view text, std::string_view search) {
+    for (size_t from = 0, found; (found = FindText(text.substr(from), search)) != text.npos;) {
+        found += from;
+        while (from < found) from += SizeOfFirstElement(text.substr(from));
+        if (from == found) return found;
+    }
+    return text.npos;
+}
+
 // Stops where the result would be cut anyway: a long replacement for every letter of a long text fills no memory.
 std::string Replaced(std::string_view text, std::string_view search, std::string_view replacement) {
     std::string result;
     while (!search.empty() && result.size() <= longestString) {
-        const size_t found = FindText(text, search);
+        const size_t found = FindOutsideCodes(text, search);
         if (found == text.npos) break;
         result.append(text.substr(0, found)).append(replacement);
         text.remove_prefix(found + search.size());
@@ -49,8 +60,11 @@ std::string Operate(const StringOperationArguments& string) {
     return old();
 }
 
+// Cutting and measuring count what the player would read.
+std::string CharactersOf(const std::string& text) { return PlainTextOf(ExpandText(text)); }
+
 int Measure(const MeasureStringArguments& measure) {
-    const std::string text = ExpandName(measure.text);
+    const std::string text = CharactersOf(measure.text);
     switch (static_cast<StringQuestion>(measure.question)) {
         case StringQuestion::Characters:
             return CountCharacters(text);
@@ -59,7 +73,7 @@ int Measure(const MeasureStringArguments& measure) {
         case StringQuestion::Number:
             return LeadingNumber(text);
         case StringQuestion::Position: {
-            const size_t found = FindText(text, ExpandName(measure.search));
+            const size_t found = FindText(text, CharactersOf(measure.search));
             return found == text.npos ? -1 : CountCharacters(std::string_view(text).substr(0, found));
         }
     }
@@ -73,7 +87,7 @@ void ExecStringOperationCommand(Game_Interpreter&, const StringOperationArgument
 }
 
 void ExecSubstringCommand(Game_Interpreter&, const SubstringArguments& part) {
-    std::string text = ExpandText(part.text);
+    std::string text = CharactersOf(part.text);
     text.erase(0, BytesOf(text, part.start < 0 ? int64_t{CountCharacters(text)} + part.start : part.start));
     if (part.count >= 0) text.resize(BytesOf(text, part.count));
     WriteStringVariable(part.target, std::move(text));
@@ -81,7 +95,7 @@ void ExecSubstringCommand(Game_Interpreter&, const SubstringArguments& part) {
 
 void ExecTakeLineCommand(Game_Interpreter&, const TakeLineArguments& take) {
     const std::string text = ReadStringVariable(take.source);
-    const size_t end = text.find('\n');
+    const size_t end = FindOutsideEscapes(text, '\n');
     WriteStringVariable(take.source, end == text.npos ? "" : text.substr(end + 1));
     WriteStringVariable(take.target, text.substr(0, end));
 }

@@ -32,10 +32,10 @@ struct Setting {
     bool testPlay;
 };
 constexpr Setting settings[] = {
-    {"Usual", 32'000, 96, 64, 32, 60, programVersion, 32, false},
-    {"TestPlay", 32'000, 80, 80, 16, 60, programVersion, 32, true},
-    {"OldData", 32'000, 96, 48, 48, 20, 200, 16, false},
-    {"Doubled", 4'000, 320, 240, 16, 30, 230, 32, true},
+    {"Usual", 33'000, 96, 64, 32, 60, programVersion, 32, false},
+    {"TestPlay", 33'000, 80, 80, 16, 60, programVersion, 32, true},
+    {"OldData", 33'000, 96, 48, 48, 20, 200, 16, false},
+    {"Doubled", 1'000, 320, 240, 16, 30, 230, 32, true},
 };
 
 class HostileGameTest : public ProgramTest, public testing::WithParamInterface<Setting> {
@@ -99,22 +99,24 @@ protected:
 
     // With a key held. A game may end, as it does on a map that isn't there; then a new one begins.
     void Play(int frames) {
-        // Thousands of pictures are in order, and take their time in every frame.
-        if (pictureList.pictureRecords.size() > 100) ChangePictures(7, INT_MAX, {PictureOperation::Erase});
         const SDL_Scancode key = hostile.OneOf({SDL_SCANCODE_RETURN, SDL_SCANCODE_RETURN, SDL_SCANCODE_ESCAPE,
                                                 SDL_SCANCODE_UP, SDL_SCANCODE_DOWN, SDL_SCANCODE_LEFT,
                                                 SDL_SCANCODE_RIGHT});
         const bool goesOn = Hold(key, frames - 1);
         loads += std::exchange(gameSystem.loadResult, 0);
         mostPictures = std::max(mostPictures, pictureList.pictureRecords.size());
+        if (HasManyPictures()) ClearPictures(pictureList, true);
         if (goesOn) return;
         runState.stopRequested = false;
         ASSERT_TRUE(StartNewGame());
         Frames(2);
     }
 
+    // They are in order, and would take their time in every frame.
+    static bool HasManyPictures() { return pictureList.pictureRecords.size() > 100; }
+
     static bool NeedsTheFrame() {
-        return IsLoadRequested() || !GameGoesOn() || screenState.pendingTransfer.requested;
+        return HasManyPictures() || IsLoadRequested() || !GameGoesOn() || screenState.pendingTransfer.requested;
     }
 
     static unsigned Seed() {

@@ -80,7 +80,12 @@ int32_t HostileScripts::HostileNumber() {
 }
 
 int32_t HostileScripts::Number(std::string_view command, std::string_view argument) {
-    if (OneIn(hostility_)) return HostileNumber();
+    if (OneIn(hostility_)) {
+        // Ranges that are wide and not too wide make thousands of pictures, which takes its time.
+        const int32_t number = HostileNumber();
+        const bool wide = (argument == "first" || argument == "last") && number / 1000 != 0 && number / 200'000 == 0;
+        if (!wide || OneIn(50)) return number;
+    }
     if (command == "SetNumber" && argument == "number" && OneIn(2)) return HostileNumber();
     const Sense& sense = SenseOf(command, argument);
     return sense.least > sense.most ? VariableId() : Between(sense.least, sense.most);

@@ -20,6 +20,7 @@
 #include "kernel.h"
 #include "testing.h"
 #include "user.h"
+#include "ScriptPicture.h"
 
 namespace {
 
@@ -62,6 +63,43 @@ TEST_F(ProgramTest, PlaysSavesEndsLoadsAndGoesOnAsItWas) {
 
     ASSERT_TRUE(Start());
     EXPECT_EQ(playToTheEnd(), first);
+}
+
+TEST_F(ProgramTest, LoadsASaveOfTheFrameOfATransferAndOneThatLoadsAnother) {
+    game.commonEvents.push_back(
+        {"Autosave", CommonEventTrigger::Parallel, {{V(0), Comparison::Equal, 1}}, Script{Set(V(0), 2), line::Save{1}}});
+    const Script loaded = If(Sys(24), Is::Equal, 1, {line::Load{1}, line::Save{9}});
+    AddOpening({line::Save{0}, loaded, Set(V(0), 1), line::Transfer{.map = 1}, If(Sys(24), Is::Equal, 0, line::Load{0})});
+    WriteAndStart();
+    ASSERT_TRUE(Frames(20));
+    EXPECT_EQ(ReadVariable(Sys(25)), 1);
+    EXPECT_EQ(gameMap.mapId, 1);
+    EXPECT_FALSE(fs::exists("Save/SaveData09.sav"));
+}
+
+TEST_F(ProgramTest, SystemVariablesChangeTheWindowAndTheBackdrops) {
+    game.basic.screenWidth = game.basic.screenHeight = 64;
+    game.maps[0].layers[0].assign(20 * 15, emptyTile);
+    for (const char* name : {"Red.png", "Blue.png"}) game.AddSystemRow(systemType::panoramas, {name});
+    WritePicture("Data/Red.png", PaintPicture(64, 64, [](int, int) { return 0xFFFF0000; }));
+    WritePicture("Data/Blue.png", PaintPicture(64, 64, [](int, int) { return 0xFF0000FF; }));
+    WriteAndStart();
+    const struct {
+        int variable, value;
+        uint32_t strongChannels;
+        bool windowed;
+    } steps[] = {{66, 0, 0x800000, true},  {115, 300, 0x800000, true}, {116, 1, 0x800000, false},
+                 {61, 1, 0x000080, false}, {116, 0, 0x000080, true},   {61, -1, 0x800000, true}};
+    for (const auto& [variable, value, strongChannels, windowed] : steps) {
+        SCOPED_TRACE(testing::Message() << variable << " = " << value);
+        ASSERT_TRUE(Frames(3));
+        WriteVariable(Sys(variable), value);
+        ASSERT_TRUE(Frames(3));
+        EXPECT_EQ(ReadVariable(Sys(variable)), value);
+        EXPECT_EQ(TakePicture().At(0, 0) & 0x808080, strongChannels);
+        EXPECT_EQ(bool(qz::IsWindowedMode()), windowed);
+    }
+    EXPECT_EQ(win::testing::ReadWindow(qz::GetMainWindowHandle()).size.cx, 3 * 64);
 }
 
 TEST_F(ProgramTest, ReturnsToTheTitleWithNothingLeftOfTheGame) {
@@ -212,7 +250,7 @@ TEST_F(ProgramTest, ShowsAnErrorUntilAKeyAndThenGoesOn) {
 
 TEST_F(ProgramTest, KeepsWhatTheFunctionKeysChoose) {
     Write("Game.ini", "F12_Reset=0\nClipBoard_Use=1\nSelectedText_to_ClipBoard_F2=1"s);
-    AddOpening(line::Message{"\\c[0]Hello"});
+    AddOpening({line::Message{"\\c[0]Hello"}, ShowText(1, "A sign", {.x = -5, .y = -5})});
     WriteAndStart();
     const auto caption = [] { return SDL_GetWindowTitle(win::testing::NativeWindow(qz::GetMainWindowHandle())); };
     ASSERT_TRUE(Frames(5));
@@ -227,6 +265,8 @@ TEST_F(ProgramTest, KeepsWhatTheFunctionKeysChoose) {
     EXPECT_THAT(caption(), HasSubstr("ScreenFPS30/InnerFPS60"));
     EXPECT_EQ(runState.lastReset, ResetReason::None);
     EXPECT_EQ(ListGameFiles("ScreenShot_*.png").size(), 1u);
+    ASSERT_TRUE(Press(SDL_SCANCODE_RETURN) && Frames(5) && Press(SDL_SCANCODE_F2));
+    EXPECT_EQ(qz::GetClipboardText(), u"A sign");
     EndProgram();
     EXPECT_THAT(Read("Game.ini"),
                 testing::AllOf(HasSubstr("WindowModeFlag=2"), HasSubstr("FrameSkip=1"), HasSubstr("F12_Reset=0")));

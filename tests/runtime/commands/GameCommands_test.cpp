@@ -46,6 +46,7 @@ TEST_F(GameCommands, NothingRunsBehindTheEndOfTheScene) {
     Play({line::ReturnToTitle{}, Note("x")});
     EXPECT_EQ(screenState.sceneIndex, SceneIndex::Title);
     EXPECT_EQ(ReadVariable(Sys(113)), 2);
+    runState.resetRequested = false;
     Play({line::EndGame{}, Note("x")});
     Step();
     EXPECT_EQ(screenState.sceneIndex, SceneIndex::Quit);
