@@ -4,7 +4,9 @@
 
 #include "DebugWindow.h"
 #include "FramePacer.h"
+#include "FunctionKeys.h"
 #include "GameFolder.h"
+#include "Game_System.h"
 #include "InputPolling.h"
 #include "InputState.h"
 #include "QzGraphics.h"
@@ -16,8 +18,6 @@
 #include "ScreenMetrics.h"
 #include "Strings.h"
 #include "TextPanel.h"
-#include "FunctionKeys.h"
-#include "Game_System.h"
 
 namespace {
 

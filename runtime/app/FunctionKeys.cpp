@@ -16,12 +16,12 @@
 #include "IniSettings.h"
 #include "InputState.h"
 #include "Numbers.h"
+#include "PictureInfo.h"
+#include "PictureList.h"
 #include "QzInput.h"
 #include "QzSystem.h"
 #include "RunState.h"
 #include "TextConvert.h"
-#include "PictureInfo.h"
-#include "PictureList.h"
 
 namespace {
 

@@ -19,6 +19,7 @@
 #include "QzGraphics.h"
 #include "QzMask.h"
 #include "QzWindow.h"
+#include "SaveGame.h"
 #include "ScreenCapture.h"
 #include "ScreenFilter.h"
 #include "ScreenMetrics.h"
@@ -26,7 +27,6 @@
 #include "TextConvert.h"
 #include "TextInput.h"
 #include "Transition.h"
-#include "SaveGame.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "Memory.h"
 #include "GameFolder.h"
+#include "Memory.h"
 #include "QzFile.h"
 #include "SystemWin.h"
 

@@ -6,9 +6,9 @@
 
 #include "Game_System.h"
 #include "InputState.h"
+#include "KeyCodes.h"
 #include "QzInput.h"
 #include "ScreenMetrics.h"
-#include "KeyCodes.h"
 
 namespace {
 

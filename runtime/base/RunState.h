@@ -10,7 +10,7 @@ enum class ResetReason { None, Key, Command };
 // What holds for the whole run of the program, across every return to the title.
 struct RunState {
     bool testPlay = false;
-    bool stopRequested = false;  // the program ends with this frame
+    bool stopRequested = false;   // the program ends with this frame
     bool resetRequested = false;  // the game begins anew after it
     int exitCode = 0;
     ResetReason lastReset = ResetReason::None;  // what led back to the title

@@ -2,6 +2,7 @@
 
 #include "BuiltinText.h"
 #include "Commands.h"
+#include "GameFolder.h"
 #include "Game_Map.h"
 #include "InterpreterClients.h"
 #include "MapQuestions.h"
@@ -9,7 +10,6 @@
 #include "NamedCharacter.h"
 #include "Passability.h"
 #include "RunState.h"
-#include "GameFolder.h"
 
 namespace {
 

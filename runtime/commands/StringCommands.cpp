@@ -1,10 +1,10 @@
 // Building, cutting and measuring strings.
 
 #include "Commands.h"
+#include "Escapes.h"
 #include "Numbers.h"
 #include "PictureList.h"
 #include "Strings.h"
-#include "Escapes.h"
 
 namespace {
 

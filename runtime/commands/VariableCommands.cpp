@@ -2,8 +2,8 @@
 
 #include "Commands.h"
 #include "ErrorReport.h"
-#include "Numbers.h"
 #include "LongWork.h"
+#include "Numbers.h"
 
 namespace {
 

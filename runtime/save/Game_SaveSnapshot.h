@@ -7,11 +7,11 @@
 #include "Game_Interpreter.h"
 #include "Game_Map.h"
 #include "Game_Player.h"
+#include "Game_ScreenState.h"
 #include "Game_System.h"
 #include "Game_Variables.h"
 #include "InputState.h"
 #include "PictureList.h"
-#include "Game_ScreenState.h"
 
 // All of a running game that a save holds. A new snapshot is a copy of the game as it is now.
 struct Game_SaveSnapshot {

@@ -10,9 +10,9 @@
 #include "EventPosition.h"
 #include "Game_SaveSnapshot.h"
 #include "Game_ScreenState.h"
+#include "LongWork.h"
 #include "PictureSave.h"
 #include "QzWindow.h"
-#include "LongWork.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 #include "BuiltinText.h"
 #include "ErrorReport.h"
 #include "EventPosition.h"
+#include "LongWork.h"
 #include "MaskScreens.h"
 #include "PictureDraw.h"
 #include "PictureFilters.h"
@@ -13,7 +14,6 @@
 #include "PictureSources.h"
 #include "PresentationClients.h"
 #include "QzGraphics.h"
-#include "LongWork.h"
 
 Game_PictureList pictureList;
 

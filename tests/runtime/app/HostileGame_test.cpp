@@ -5,6 +5,7 @@
 
 #include "ErrorReport.h"
 #include "EventStart.h"
+#include "GameFrame.h"
 #include "GameReset.h"
 #include "Game_Interpreter.h"
 #include "Game_ScreenState.h"
@@ -19,7 +20,6 @@
 #include "SaveGame.h"
 #include "TileValue.h"
 #include "WaveFiles.h"
-#include "GameFrame.h"
 
 namespace {
 
@@ -99,9 +99,9 @@ protected:
 
     // With a key held. A game may end, as it does on a map that isn't there; then a new one begins.
     void Play(int frames) {
-        const SDL_Scancode key = hostile.OneOf({SDL_SCANCODE_RETURN, SDL_SCANCODE_RETURN, SDL_SCANCODE_ESCAPE,
-                                                SDL_SCANCODE_UP, SDL_SCANCODE_DOWN, SDL_SCANCODE_LEFT,
-                                                SDL_SCANCODE_RIGHT});
+        const SDL_Scancode key =
+            hostile.OneOf({SDL_SCANCODE_RETURN, SDL_SCANCODE_RETURN, SDL_SCANCODE_ESCAPE, SDL_SCANCODE_UP,
+                           SDL_SCANCODE_DOWN, SDL_SCANCODE_LEFT, SDL_SCANCODE_RIGHT});
         const bool goesOn = Hold(key, frames - 1);
         loads += std::exchange(gameSystem.loadResult, 0);
         mostPictures = std::max(mostPictures, pictureList.pictureRecords.size());

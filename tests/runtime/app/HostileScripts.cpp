@@ -99,14 +99,15 @@ std::string HostileScripts::ControlCode() {
         case 0:
             return OneOf({"\\\\", "\\A-", "\\E", "\\N", "\\sh+", "<C>", "<R>", "\\>", "\\<", "\\.", "\\!", "\\^"});
         case 1:
-            return OneOf({"Hi ", "文字", "\n", "\n", "\r", "@1\n", "\\", "]", "\1", "\1\3", "\xE3\x81", "\xFF", "%s%n"});
+            return OneOf(
+                {"Hi ", "文字", "\n", "\n", "\r", "@1\n", "\\", "]", "\1", "\1\3", "\xE3\x81", "\xFF", "%s%n"});
         case 2:
             if (OneIn(3)) return "\\r[" + inside() + ",ルビ]";
             return OneOf({"\\img[<CUT/Y0-9/X", "\\img[<CUT/X", "\\img[<ANIME/X"}) + inside() +
                    OneOf({"-9/Y0-9>Hero.png]", "/Y2/0>Hero.png]", "/Y2/3>Hero.png]"});
         case 3:
-            return OneOf({"\\v[", "\\v9[", "\\s[", "\\self[", "\\cself[", "\\sys[", "\\sysS[", "\\pic[", "\\udb[0:",
-                          "\\cdb[0:1:", "\\sdb[", "\\sdb[0:"}) +
+            return OneOf({"\\v[", "\\v9[", "\\s[", "\\self[", "\\cself[", "\\sys[", "\\sysS[", "\\pic[",
+                          "\\udb[0:", "\\cdb[0:1:", "\\sdb[", "\\sdb[0:"}) +
                    inside() + "]";
         default:
             return OneOf({"\\c[", "\\f[", "\\f+[", "\\font[", "\\wE[", "\\cE[", "\\cS[", "\\-[", "\\space[", "\\m[",
@@ -127,9 +128,26 @@ std::string HostileScripts::Text(std::string_view command, std::string_view argu
     const char* name =
         command.starts_with("Sound")
             ? OneOf({"", "", "", "Beep.wav", "Beep.wav\n#\n#\n#", "Hero.png", "Missing.ogg", "Song.mid", "INITIALIZE"})
-            : OneOf({"Hero.png", "Hero.png", "Hero.png", "Sky.png", "Dot$.png", "Sky.png\n#\n#\n#", "<SCREENSHOT>",
-                     "<MAP_SCREENSHOT>", "<SQUARE>", "<CIRCLE>FRAME", "<TRI-UP>", "<LINE>", "<GRADX-900-009>",
-                     "<CUT/X2-#/Y0-9>Hero.png", "Missing.png", "Beep.wav", "Missing.ogv", "../Hero.png", "/", "",
+            : OneOf({"Hero.png",
+                     "Hero.png",
+                     "Hero.png",
+                     "Sky.png",
+                     "Dot$.png",
+                     "Sky.png\n#\n#\n#",
+                     "<SCREENSHOT>",
+                     "<MAP_SCREENSHOT>",
+                     "<SQUARE>",
+                     "<CIRCLE>FRAME",
+                     "<TRI-UP>",
+                     "<LINE>",
+                     "<GRADX-900-009>",
+                     "<CUT/X2-#/Y0-9>Hero.png",
+                     "Missing.png",
+                     "Beep.wav",
+                     "Missing.ogv",
+                     "../Hero.png",
+                     "/",
+                     "",
                      "PictureWatch:#"});
     return ReplaceAll(name, "#", std::to_string(HostileNumber()));
 }

@@ -10,17 +10,18 @@
 #include "Game_Player.h"
 #include "Game_Variables.h"
 #include "IniSettings.h"
+#include "Player.h"
 #include "ProgramTest.h"
 #include "QzGraphics.h"
 #include "QzSystem.h"
 #include "QzWindow.h"
 #include "ScreenMetrics.h"
 #include "ScriptFlow.h"
+#include "ScriptPicture.h"
 #include "ScriptVariable.h"
 #include "kernel.h"
 #include "testing.h"
 #include "user.h"
-#include "ScriptPicture.h"
 
 namespace {
 
@@ -66,10 +67,13 @@ TEST_F(ProgramTest, PlaysSavesEndsLoadsAndGoesOnAsItWas) {
 }
 
 TEST_F(ProgramTest, LoadsASaveOfTheFrameOfATransferAndOneThatLoadsAnother) {
-    game.commonEvents.push_back(
-        {"Autosave", CommonEventTrigger::Parallel, {{V(0), Comparison::Equal, 1}}, Script{Set(V(0), 2), line::Save{1}}});
+    game.commonEvents.push_back({"Autosave",
+                                 CommonEventTrigger::Parallel,
+                                 {{V(0), Comparison::Equal, 1}},
+                                 Script{Set(V(0), 2), line::Save{1}}});
     const Script loaded = If(Sys(24), Is::Equal, 1, {line::Load{1}, line::Save{9}});
-    AddOpening({line::Save{0}, loaded, Set(V(0), 1), line::Transfer{.map = 1}, If(Sys(24), Is::Equal, 0, line::Load{0})});
+    AddOpening(
+        {line::Save{0}, loaded, Set(V(0), 1), line::Transfer{.map = 1}, If(Sys(24), Is::Equal, 0, line::Load{0})});
     WriteAndStart();
     ASSERT_TRUE(Frames(20));
     EXPECT_EQ(ReadVariable(Sys(25)), 1);
@@ -250,7 +254,7 @@ TEST_F(ProgramTest, ShowsAnErrorUntilAKeyAndThenGoesOn) {
 
 TEST_F(ProgramTest, KeepsWhatTheFunctionKeysChoose) {
     Write("Game.ini", "F12_Reset=0\nClipBoard_Use=1\nSelectedText_to_ClipBoard_F2=1"s);
-    AddOpening({line::Message{"\\c[0]Hello"}, ShowText(1, "A sign", {.x = -5, .y = -5})});
+    AddOpening({line::Message{"\\c[0]Hello"}, ShowText(1, "A sign")});
     WriteAndStart();
     const auto caption = [] { return SDL_GetWindowTitle(win::testing::NativeWindow(qz::GetMainWindowHandle())); };
     ASSERT_TRUE(Frames(5));
@@ -265,6 +269,7 @@ TEST_F(ProgramTest, KeepsWhatTheFunctionKeysChoose) {
     EXPECT_THAT(caption(), HasSubstr("ScreenFPS30/InnerFPS60"));
     EXPECT_EQ(runState.lastReset, ResetReason::None);
     EXPECT_EQ(ListGameFiles("ScreenShot_*.png").size(), 1u);
+    player::MoveMouse(15, 15);
     ASSERT_TRUE(Press(SDL_SCANCODE_RETURN) && Frames(5) && Press(SDL_SCANCODE_F2));
     EXPECT_EQ(qz::GetClipboardText(), u"A sign");
     EndProgram();

@@ -27,7 +27,8 @@ protected:
     static void EveryTenthOfASecond(void (*act)()) {
         static void (*chosen)();
         chosen = act;
-        win::SetTimer(qz::GetMainWindowHandle(), 77, 100, [](win::HWND, win::UINT, uintptr_t, win::DWORD) { chosen(); });
+        win::SetTimer(qz::GetMainWindowHandle(), 77, 100,
+                      [](win::HWND, win::UINT, uintptr_t, win::DWORD) { chosen(); });
     }
     static void CloseWindow() { win::PostMessageW(qz::GetMainWindowHandle(), win::WM_CLOSE, 0, 0); }
     static void UseRealClock() { win::testing::SetClock(-1); }
@@ -54,9 +55,10 @@ TEST_F(WatchdogTest, EndsAGameThatFillsTheMemory) {
     WritePicture("Data/Large.png", PaintPicture(512, 512, [](int, int) { return 0x80FFFFFF; }));
     const std::vector<CommonEventData> usual = game.commonEvents;
     UseRealClock();
-    for (const Script& greed : {Script{hugeString, line::FillVariables{S(1), 2000, S(0)}},
-                                Script{ShowImage(1, "Large.png"), Effect(1, PictureEffectKind::Invert),
-                                       line::PictureEffect{0, static_cast<int>(PictureEffectKind::Copy), 2, 2000, 1}}}) {
+    for (const Script& greed :
+         {Script{hugeString, line::FillVariables{S(1), 2000, S(0)}},
+          Script{ShowImage(1, "Large.png"), Effect(1, PictureEffectKind::Invert),
+                 line::PictureEffect{0, static_cast<int>(PictureEffectKind::Copy), 2, 2000, 1}}}) {
         game.commonEvents = usual;
         AddOpening(greed);
         WriteAndStart();
@@ -68,8 +70,7 @@ TEST_F(WatchdogTest, EndsAGameThatFillsTheMemory) {
 }
 
 TEST_F(WatchdogTest, AnErrorThatKeepsComingIsShownThreeTimesAndF12LeadsOutOfABox) {
-    game.commonEvents.push_back(
-        {"Faulty", CommonEventTrigger::AlwaysParallel, {}, Script{Add(V(0), -1), Call(V(0))}});
+    game.commonEvents.push_back({"Faulty", CommonEventTrigger::AlwaysParallel, {}, Script{Add(V(0), -1), Call(V(0))}});
     AddEvent(0, 5, 6, StartType::PlayerTouch, Loop(Set(5, 5)));
     WriteGame();
     ASSERT_TRUE(Start({}, Errors::InTheBox));
