@@ -113,6 +113,17 @@ TEST_F(GraphAsyncLoadTest, QueuesMasksAndShadersAndRunsThemBeforeADeviceIsRestor
     EXPECT_EQ(UsePixelShader(shader), 0);
 }
 
+TEST_F(GraphAsyncLoadTest, WhatALoadMakesIsThereAtOnce) {
+    const int outer = NewHandle(HandleType::Mask);
+    int innerIsLoading = -1;
+    AddAsyncLoadJob(outer, [&] {
+        innerIsLoading = IsHandleAsyncLoading(MakeGraphWithSettings({}, 8, 8, true));
+        return 0;
+    });
+    ASSERT_TRUE(FinishHandleLoads(outer));
+    EXPECT_EQ(innerIsLoading, 0);
+}
+
 TEST_F(GraphAsyncLoadTest, LeavesNoHandleWhenItFailsOrIsGivenUp) {
     const int before = GetGraphHandleCount();
     const int missing = LoadGraphFile("missing.png");

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+
 #include "QzGraphCells.h"
 #include "QzStream.h"
 #include "RecordingBackEnd.h"

@@ -5,10 +5,10 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <ctime>
 #include <numbers>
 #include <random>
 
-#include <ctime>
 #include "RecordingBackEnd.h"
 #include "SoftwareScreen.h"
 

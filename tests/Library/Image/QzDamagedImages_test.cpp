@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <zlib.h>
 
 #include <algorithm>
 
-#include <sys/resource.h>
 #include "PictureFiles.h"
 #include "QzImageReaders.h"
 

@@ -10,6 +10,7 @@
 #include "QzHandleLoad.h"
 #include "QzMath.h"
 #include "QzRect.h"
+#include "QzSystem.h"
 
 namespace qz {
 
@@ -142,7 +143,7 @@ int MakeGraphWithSettings(const GraphCreateSettings& settings, int width, int he
 }
 
 int MakeEmptyGraph(int width, int height) {
-    return MakeGraphWithSettings(newGraphSettings, width, height, LoadsAsynchronously());
+    return MakeGraphWithSettings(newGraphSettings, width, height, GetUseAsyncLoadFlag());
 }
 
 int CreateRenderTargetGraph(int width, int height, bool alpha) {
@@ -150,7 +151,7 @@ int CreateRenderTargetGraph(int width, int height, bool alpha) {
     GraphCreateSettings settings = newGraphSettings;
     settings.renderTarget = true;
     settings.alphaChannel = alpha;
-    return MakeGraphWithSettings(settings, width, height, LoadsAsynchronously());
+    return MakeGraphWithSettings(settings, width, height, GetUseAsyncLoadFlag());
 }
 
 int CreateDerivedGraph(int x, int y, int width, int height, int graph) {

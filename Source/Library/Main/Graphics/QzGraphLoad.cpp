@@ -7,6 +7,7 @@
 #include "QzHandleLoad.h"
 #include "QzLog.h"
 #include "QzStream.h"
+#include "QzSystem.h"
 #include "QzWindowSystem.h"
 
 namespace qz {
@@ -74,7 +75,7 @@ PictureOrigin OriginOfBytes(std::span<const uint8_t> bytes, std::span<const uint
 
 int RunGraphLoad(std::span<const int> graphs, GraphAge age, const PictureOrigin& origin,
                  const GraphCreateSettings& settings, std::function<int(const LoadedPicture&)> fill) {
-    const bool asynchronous = LoadsAsynchronously();
+    const bool asynchronous = GetUseAsyncLoadFlag();
     const std::optional<PictureOrigin> taken = asynchronous ? MakeLastingOrigin(origin) : origin;
     const auto load = [taken, settings, fill = std::move(fill)] {
         if (!taken) return -1;

@@ -1,6 +1,7 @@
 #include "QzGraphicsBackEnd.h"
 #include "QzGraphicsState.h"
 #include "QzHandleLoad.h"
+#include "QzSystem.h"
 
 // The handles of shaders.
 namespace qz {
@@ -26,7 +27,7 @@ int CreateShaderFromBytes(ShaderKind kind, std::span<const uint8_t> code, bool a
 }
 
 int CreatePixelShaderFromBytes(std::span<const uint8_t> code) {
-    return CreateShaderFromBytes(ShaderKind::Pixel, code, LoadsAsynchronously());
+    return CreateShaderFromBytes(ShaderKind::Pixel, code, GetUseAsyncLoadFlag());
 }
 
 int RegisterShaderType() { return RegisterHandleType<ShaderRecord>(maximumShaders, u"Shader"); }

@@ -1,6 +1,7 @@
 #include "QzGraphicsState.h"
 
 #include <algorithm>
+
 #include "QzDeviceBuffers.h"
 #include "QzGraph.h"
 #include "QzGraphicsBackEnd.h"

@@ -32,7 +32,7 @@ private:
 };
 
 int Load(std::span<const int> handles, bool asynchronous, bool areNew, HandleLoad load) {
-    if (!asynchronous) return load() < 0 ? -1 : 0;
+    if (!asynchronous || IsInsideAsyncLoad()) return load() < 0 ? -1 : 0;
     const auto shared = std::make_shared<SharedLoad>(std::move(load));
     for (const int handle : handles) {
         const auto job = [=] {
@@ -46,8 +46,6 @@ int Load(std::span<const int> handles, bool asynchronous, bool areNew, HandleLoa
 }
 
 }  // namespace
-
-bool LoadsAsynchronously() { return GetUseAsyncLoadFlag() && !IsInsideAsyncLoad(); }
 
 int LoadIntoHandles(std::span<const int> handles, bool asynchronous, HandleLoad load) {
     const auto isIdle = [](int handle) { return IsHandleAsyncLoading(handle) == 0; };

@@ -8,10 +8,9 @@ namespace qz {
 
 using HandleLoad = std::function<int()>;  // 0, or -1 on failure
 
-bool LoadsAsynchronously();  // what a load that begins now is to do
-
 // Run `load` once for all the handles, which are pending until then. -1 when it fails at once or can't be queued. It
-// may rely on the record of a single handle; of several, any may have been deleted before it runs.
+// may rely on the record of a single handle; of several, any may have been deleted before it runs. Inside another
+// load it runs at once, because that one could not wait for it.
 int LoadIntoHandles(std::span<const int> handles, bool asynchronous, HandleLoad load);
 int LoadNewHandles(std::span<const int> handles, bool asynchronous, HandleLoad load);  // deletes them when it fails
 int LoadNewHandle(int handle, bool asynchronous, HandleLoad load);                     // gives the handle

@@ -3,6 +3,7 @@
 #include "QzHandleLoad.h"
 #include "QzMaskScreen.h"
 #include "QzStream.h"
+#include "QzSystem.h"
 #include "QzWindowSystem.h"
 
 // Masks: pictures of which only the blue part counts.
@@ -41,7 +42,7 @@ int LoadMaskImageFile(const char* path) {
     WaitWhileInactive();
     MaskRecord* mask = FindHandleRecord<MaskRecord>(NewHandle(HandleType::Mask));
     if (!mask) return -1;
-    const bool asynchronous = LoadsAsynchronously();
+    const bool asynchronous = GetUseAsyncLoadFlag();
     const std::u16string name = asynchronous ? MakeFullPath(NarrowToWide(path)) : NarrowToWide(path);
     return LoadNewHandle(mask->handle, asynchronous, [mask, name] { return LoadMask(*mask, name); });
 }

@@ -1,7 +1,7 @@
 #include <tuple>
 #include <utility>
-
 #include <vector>
+
 #include "QzGraphicsBackEnd.h"
 #include "QzGraphicsScreen.h"
 #include "QzLog.h"

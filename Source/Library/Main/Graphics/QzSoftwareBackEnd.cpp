@@ -1,6 +1,7 @@
 #include "QzSoftwareBackEnd.h"
 
 #include <utility>
+
 #include "QzGraph.h"
 #include "QzLog.h"
 

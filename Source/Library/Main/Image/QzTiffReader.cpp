@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstring>
 #include <memory>
-
 #include <vector>
+
 #include "QzImageReaders.h"
 #include "QzPixelChange.h"
 
