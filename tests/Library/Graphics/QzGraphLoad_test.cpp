@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "QzGraphBitmap.h"
 #include "QzGraphCells.h"
 #include "QzStream.h"
 #include "RecordingBackEnd.h"
@@ -222,6 +223,30 @@ TEST_F(GraphLoadTest, PicturesInMemoryFillGraphsAndMasksFromAPlaceOfTheirs) {
     EXPECT_EQ(SetMaskImageFromBaseImage(picture, 1, 1, mask), 0);
     for (const POINT at : {POINT{3, 0}, {0, -1}}) EXPECT_EQ(SetMaskImageFromBaseImage(picture, at.x, at.y, mask), -1);
     EXPECT_THAT(std::span(FindHandleRecord<MaskRecord>(mask)->pixels.get(), 4), ElementsAre(1, 9, 1, 1));
+}
+
+TEST_F(GraphLoadTest, TakesTheBitmapsOfWindows) {
+    uint8_t bits[] = {1, 0, 0, 2, 0, 0, 99, 99, 3, 0, 0, 4, 0, 0x80, 99, 99};  // 2 x 2 pixels of 3 bytes
+    win::BITMAPINFO info;
+    info.bmiHeader = {.biWidth = 2, .biHeight = -2, .biBitCount = 24};
+    const DescribedBitmap described{info, bits};
+    const int graph = BuildGraphFromBitmap(described, nullptr);
+    EXPECT_EQ(PixelOf(graph, 0, 1), 3u);
+    EXPECT_EQ(PixelOf(BuildGraphFromBitmap(described, &described), 1, 1), 0x80800004);
+    EXPECT_EQ(BuildGraphFromBitmap({info, std::span(bits).first(8)}, nullptr), -1);
+
+    ColorFormat format;
+    SetupColorFormatRGB8(format);
+    const win::BITMAP rows{.bmWidth = 2, .bmHeight = 2, .bmWidthBytes = 6, .bmBits = bits};
+    EXPECT_EQ(TransferBitmapToGraph(format, rows, nullptr, 0, 1, graph), 0);
+    EXPECT_EQ(TransferBitmapRectToGraph(format, rows, nullptr, {1, 0, 2, 1}, 0, 1, graph), 0);
+    EXPECT_EQ(std::pair(PixelOf(graph, 0, 0), PixelOf(graph, 0, 1)), std::pair(3u, 2u));
+    for (const win::BITMAP refused : {win::BITMAP{3, 2, 6, 24, bits}, {2, -2, 6, 24, bits}, {2, 2, 6, 24, nullptr}}) {
+        EXPECT_EQ(TransferBitmapToGraph(format, refused, nullptr, 0, 0, graph), -1);
+    }
+    const win::BITMAP smaller{.bmWidth = 1, .bmHeight = 1, .bmWidthBytes = 4, .bmBits = bits};
+    EXPECT_EQ(TransferBitmapToGraph(format, rows, &smaller, 0, 0, graph), -1);
+    EXPECT_EQ(TransferBitmapRectToGraph(format, rows, &smaller, {0, 0, 2, 2}, 0, 0, graph), -1);
 }
 
 TEST_F(GraphLoadTest, TellsWhenThereIsNoMemoryToKeepAFile) {
