@@ -37,6 +37,7 @@ namespace win {
     X(immExports) \
     X(joystickExports) \
     X(keyboardExports) \
+    X(letterCaseExports) \
     X(mediaObjectExports) \
     X(memoryExports) \
     X(menuExports) \
@@ -49,6 +50,7 @@ namespace win {
     X(sourceReaderExports) \
     X(ntdllExports) \
     X(regionExports) \
+    X(registryExports) \
     X(resourceExports) \
     X(scriptExports) \
     X(shcoreExports) \

@@ -24,4 +24,7 @@ int lstrcmpW(const char16_t* one, const char16_t* other);
 char16_t* lstrcpyW(char16_t* destination, const char16_t* source);
 char16_t* lstrcpynW(char16_t* destination, const char16_t* source, int room);  // the terminator needs room too
 
+// Turns `length` units into small letters, terminators or not, and returns the length.
+DWORD CharLowerBuffW(char16_t* text, DWORD length);
+
 }  // namespace win

@@ -2,10 +2,8 @@
 
 #include <dirent.h>
 #include <fcntl.h>
-#include <locale.h>
 #include <sys/stat.h>
 #include <unistd.h>
-#include <wctype.h>
 
 #include <algorithm>
 #include <climits>
@@ -102,18 +100,6 @@ std::string ToHost(std::u16string_view path) {
 }
 
 }  // namespace
-
-std::u16string FoldCase(std::u16string name) {
-    static const locale_t letters = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
-    for (char16_t& c : name) {
-        if (c < 0x80 || !letters) {
-            if (c >= u'a' && c <= u'z') c -= u'a' - u'A';
-        } else if (const wint_t upper = towupper_l(c, letters); upper < 0x10000) {
-            c = static_cast<char16_t>(upper);
-        }
-    }
-    return name;
-}
 
 std::string HostPath(std::u16string_view path) {
     std::string host = ToHost(path);

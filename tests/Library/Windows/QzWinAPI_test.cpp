@@ -6,6 +6,7 @@
 #include "QzASyncLoad.h"
 #include "QzGraphicsTypes.h"
 #include "ddraw.h"
+#include "testing_registry.h"
 
 namespace {
 
@@ -49,6 +50,40 @@ TEST(WinApi, CopiesAndComparesTexts) {
     EXPECT_EQ(WinLstrcmp(WinLstrcpyn(text, u"cape", 4), u"cap"), 0);
     EXPECT_EQ(WinLstrcmp(text, u"cape"), -1);
     EXPECT_EQ(WinLstrcmp(text, nullptr), 1);
+
+    std::u16string mixed = u"@AZ[aÄЖ漢XY";
+    EXPECT_EQ(WinCharLowerBuff(mixed.data(), 9), 9u);
+    EXPECT_EQ(mixed, u"@az[aäж漢xY");
+}
+
+TEST(WinApi, ReadsTheRegistry) {
+    using namespace win;
+    HKEY drivers, driver;
+    EXPECT_EQ(WinRegOpenKey(HKEY_LOCAL_MACHINE, u"software\\drivers", &drivers), ERROR_FILE_NOT_FOUND);
+    EXPECT_EQ(WinRegEnumKey(drivers, 0, nullptr, 0), ERROR_INVALID_HANDLE);
+    win::testing::SetRegistryValue(HKEY_LOCAL_MACHINE, u"Software\\Drivers\\Organ", u"Place", u"loft");
+    win::testing::SetRegistryValue(HKEY_LOCAL_MACHINE, u"Software\\Drivers\\bell", u"", u"tower");
+    EXPECT_EQ(WinRegOpenKey(HKEY_CLASSES_ROOT, u"software", &drivers), ERROR_FILE_NOT_FOUND);
+    ASSERT_EQ(WinRegOpenKey(HKEY_LOCAL_MACHINE, u"software\\drivers", &drivers), ERROR_SUCCESS);
+
+    char16_t text[6];
+    EXPECT_EQ(WinRegEnumKey(drivers, 2, text, 6), ERROR_NO_MORE_ITEMS);
+    EXPECT_EQ(WinRegEnumKey(drivers, 1, text, 5), ERROR_MORE_DATA);
+    ASSERT_EQ(WinRegEnumKey(drivers, 1, text, 6), ERROR_SUCCESS);
+    EXPECT_EQ(std::u16string(text), u"Organ");
+    ASSERT_EQ(WinRegOpenKeyEx(drivers, text, 0, KEY_READ, &driver), ERROR_SUCCESS);
+
+    DWORD type = 0, size = 9;
+    const auto query = [&](const char16_t* name) {
+        return WinRegQueryValueEx(driver, name, nullptr, &type, reinterpret_cast<BYTE*>(text), &size);
+    };
+    EXPECT_EQ(query(nullptr), ERROR_FILE_NOT_FOUND);
+    EXPECT_EQ(query(u"place"), ERROR_MORE_DATA);
+    EXPECT_EQ(size, 10u);
+    EXPECT_EQ(query(u"place"), ERROR_SUCCESS);
+    EXPECT_EQ(std::u16string(text), u"loft");
+    EXPECT_EQ(type, REG_SZ);
+    EXPECT_EQ(RegCloseKey(driver), ERROR_SUCCESS);
 }
 
 TEST_F(LibraryTest, TurnsShortcutKeysIntoCommands) {

@@ -11,6 +11,7 @@
 #include "joystick.h"
 #include "kernel.h"
 #include "mfapi.h"
+#include "registry.h"
 #include "resources.h"
 #include "shapes.h"
 #include "shell.h"
