@@ -180,6 +180,19 @@ TEST_F(NetworkTest, ReceivesMessagesHoweverTheyAreCut) {
     EXPECT_EQ(Take(connection.received, ringSize), overTheEnd);
 }
 
+TEST_F(NetworkTest, GoesOnWhileAPeerNeverStopsSending) {
+    NetworkHandle& connection = Connect();
+    constexpr int messages = 4 * readsPerTurn;
+    std::string flood;
+    for (const char byte : Pattern(messages)) flood += Length(1) + byte;
+    Say(flood);
+    PumpWindowMessages();
+    EXPECT_GT(connection.completeBytes, 0);
+    EXPECT_LE(connection.completeBytes, readsPerTurn) << "the pump returns although more is there";
+    for (int pumps = 0; pumps < 100 && connection.completeBytes < messages; ++pumps) PumpWindowMessages();
+    EXPECT_EQ(Take(connection.received, messages), Pattern(messages));
+}
+
 TEST_F(NetworkTest, DropsAPeerThatClaimsAnImpossibleLength) {
     for (const int length : {-1, INT32_MIN, longestNetworkMessage + 1, INT32_MAX}) {
         NetworkHandle& connection = Connect();

@@ -1,6 +1,7 @@
 #include "QzNetwork.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "QzLog.h"
 
@@ -23,6 +24,12 @@ NetworkHandle* FindBySocket(win::SOCKET socket) {
 bool IsOver(const NetworkHandle& connection) {
     const bool lost = connection.releasesItself && connection.expectsConnection && !connection.connected;
     return connection.valid && (connection.failed || lost);
+}
+
+// A socket tells of more only after a read, so a connection that used up its turn goes on without being told.
+void BeginTurn(NetworkHandle& connection) {
+    const bool wasCutShort = std::exchange(connection.readsLeft, readsPerTurn) == 0;
+    if (wasCutShort && !connection.failed && !connection.deleting) ReceiveMessages(connection);
 }
 
 void DispatchWindowMessages() {
@@ -135,6 +142,7 @@ int ProcessNetworkMessages(bool releaseLost) {
         ReleaseHandlesOfType(HandleType::Network,
                              [](HandleHeader& each) { return !IsOver(static_cast<NetworkHandle&>(each)); });
     }
+    ForEachHandle<NetworkHandle>(BeginTurn);
     DispatchWindowMessages();
     return 0;
 }

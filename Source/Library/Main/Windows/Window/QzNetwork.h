@@ -16,6 +16,9 @@ namespace qz {
 inline constexpr win::UINT socketMessage = 0x505;
 inline constexpr int longestNetworkMessage = 64 << 20;
 
+// A connection is read this often between two looks at the messages, so that no peer can keep the program busy.
+inline constexpr int readsPerTurn = 1024;
+
 // The 4 bytes before a message, on their way out or in.
 struct LengthPrefix {
     std::array<uint8_t, 4> bytes{};
@@ -45,6 +48,7 @@ struct NetworkHandle : HandleHeader {
     LengthPrefix incomingLength;
     int incomingSize = 0, incomingLeft = 0;  // of the message that is arriving
     int64_t completeBytes = 0;               // in the messages that have arrived whole
+    int readsLeft = readsPerTurn;
 
     RingBuffer queued;
     LengthPrefix outgoingLength;
@@ -66,11 +70,12 @@ extern NetworkState network;
 // 0 when no handle has the socket, else 1 or what AcceptNetWork gives.
 win::LRESULT OnSocketEvent(win::HWND window, win::UINT message, win::WPARAM socket, win::LPARAM event);
 
-// Handles what the sockets have told. `releaseLost`: handles that have failed or are lost go first. 0.
+// Begins a new turn for every connection and handles what the sockets have told. `releaseLost`: handles that have
+// failed or are lost go first. 0.
 int ProcessNetworkMessages(bool releaseLost);
 
-// Take what has arrived, and send what is queued, as far as that needs no waiting. 0, or -1 for a handle that is of no
-// use. A length that can't be meant fails the handle.
+// Take what has arrived, and send what is queued, as far as that needs no waiting and the turn lasts. 0, or -1 for a
+// handle that is of no use. A length that can't be meant fails the handle.
 int RecvSocket(int handle);
 int SendSocket(int handle);
 

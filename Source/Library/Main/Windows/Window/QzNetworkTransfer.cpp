@@ -42,9 +42,10 @@ int BeginIncomingMessage(NetworkHandle& connection) {
 
 // False when nothing more has arrived.
 bool ReceivePiece(NetworkHandle& connection) {
+    constexpr int64_t longestRead = 16 << 10;
     RingBuffer& ring = connection.received;
     const int64_t end = (ring.readPosition + ring.storedBytes) % ring.size;
-    const auto room = static_cast<int>(std::min<int64_t>(connection.incomingLeft, ring.size - end));
+    const auto room = static_cast<int>(std::min<int64_t>({connection.incomingLeft, ring.size - end, longestRead}));
     const int count = WinApi().recv(connection.socket, &ring.data[end], room, 0);
     if (count <= 0) return false;
     ring.storedBytes += count;
@@ -82,7 +83,8 @@ RingBuffer& NormalizeRingBufferPositions(RingBuffer& ring) {
 
 int ReceiveMessages(NetworkHandle& connection) {
     if (!IsUsable(connection, u"RecvSocket")) return -1;
-    while (connection.framed) {
+    while (connection.framed && connection.readsLeft > 0) {
+        --connection.readsLeft;
         if (connection.incomingLeft == 0) {
             // A part of a length is taken too: left in the socket, it would be told of without end.
             LengthPrefix& prefix = connection.incomingLength;
