@@ -15,10 +15,12 @@
 // The window's opening and its end.
 namespace qz {
 
-WindowSettings windowSettings;
 WindowState windowState;
 
 namespace {
+
+// What the last error of the library holds after a failed start.
+constexpr int otherCopyError = 0x01010002, noWindowError = 0x01010003, noLoadThreadsError = 0x01010004;
 
 int SetScreenSaver(bool active) {
     WinSystemParametersInfo(win::SPI_SETSCREENSAVEACTIVE, active, nullptr, win::SPIF_SENDCHANGE);
@@ -45,17 +47,11 @@ void LogMemory() {
                       static_cast<double>(available) / megabyte);
 }
 
-// A class can't do without a name, so an empty caption gives it none.
-void SetDefaultWindowClassName() {
-    if (windowSettings.className.empty()) windowSettings.className = windowSettings.caption.value_or(u"");
-    if (windowSettings.className.empty()) windowSettings.className = u"Q123987Z";
-}
-
 // Two copies of a program find each other by their window class.
 bool IsOtherCopyRunning() {
     AddLogTextUtf16(u"ソフトの二重起動検査... ");
     if (WinFindWindow(windowSettings.className.c_str(), nullptr)) {
-        AddLogTextUtf16WithError(0x01010002, u"二重起動されています、ソフトを終了します\n");
+        AddLogTextUtf16WithError(otherCopyError, u"二重起動されています、ソフトを終了します\n");
         return true;
     }
     AddLogTextUtf16(u"二重起動はされていませんでした\n");
@@ -69,7 +65,7 @@ void RegisterWindowClass() {
     windowClass.style = win::CS_HREDRAW | win::CS_VREDRAW;
     windowClass.lpfnWndProc = MainWindowProc;
     windowClass.hInstance = program;
-    windowClass.hIcon = WinLoadIcon(program, win::MAKEINTRESOURCEW(windowSettings.icon ? windowSettings.icon : 0x7F00));
+    windowClass.hIcon = LoadWindowIcon();
     windowClass.hCursor = WinLoadCursor(nullptr, win::IDC_ARROW);
     windowClass.hbrBackground = WinApi().GetStockObject(win::NULL_BRUSH);
     windowClass.lpszClassName = windowSettings.className.c_str();
@@ -79,11 +75,10 @@ void RegisterWindowClass() {
 
 // A display with finer pixels gets a larger window, unless the program chose a scale itself.
 void TakeDisplayScale() {
+    constexpr double usualDpi = 96;
     const DisplayInfo& display = GetDisplaySettings();
-    if (windowSettings.scaleChosen || (display.dpiX == 96 && display.dpiY == 96)) return;
-    windowSettings.scaleX *= display.dpiX / 96.0;
-    windowSettings.scaleY *= display.dpiY / 96.0;
-    windowSettings.scaleChosen = true;
+    if (windowSettings.scaleChosen || (display.dpiX == usualDpi && display.dpiY == usualDpi)) return;
+    StoreWindowScale(display.dpiX / usualDpi, display.dpiY / usualDpi);
 }
 
 win::HWND OpenWindow(const RECT& outer) {
@@ -134,7 +129,7 @@ void ShowNewWindow() {
         CollectMenuItems(menuBar.menu);
         ShowMenuBar(!menuBar.hidden);
     }
-    windowSettings.position.reset();
+    ForgetWindowPosition();
     ApplyDragAcceptFiles();
 }
 
@@ -151,7 +146,7 @@ int CreateMainWindow() {
     windowState.thread = WinApi().GetCurrentThreadId();
     SetupAsyncLoad(windowState.thread, PumpWindowMessagesUnlocked);
     InitializeFileHandles();
-    SetDefaultWindowClassName();
+    SetDefaultWindowNames();
     LogMemory();
     ChooseClock();
     if (IsOtherCopyRunning()) return GiveUp();
@@ -159,11 +154,10 @@ int CreateMainWindow() {
     SetScreenSaver(false);
     windowState.creating = true;
     RegisterWindowClass();
-    if (!windowSettings.caption) windowSettings.caption = u"QzLib";
     windowState.cursorWanted = windowSettings.windowed;
     windowState.window = windowSettings.windowed ? OpenFramedWindow() : OpenFullScreenWindow();
     if (!windowState.window) {
-        AddLogTextUtf16WithError(0x01010003, u"ウインドウの作成に失敗しました\n");
+        AddLogTextUtf16WithError(noWindowError, u"ウインドウの作成に失敗しました\n");
         WinUnregisterClass(windowSettings.className.c_str(), WinGetModuleHandle(nullptr));
         SetScreenSaver(true);
         return GiveUp();
@@ -172,7 +166,7 @@ int CreateMainWindow() {
     ShowNewWindow();
 
     if (StartAsyncLoadThreads(GetProcessorCount()) != 0) {
-        AddLogTextUtf16WithError(0x01010004, u"非同期読み込み処理を行うスレッドの立ち上げに失敗しました\n");
+        AddLogTextUtf16WithError(noLoadThreadsError, u"非同期読み込み処理を行うスレッドの立ち上げに失敗しました\n");
         return GiveUp();
     }
     return 0;

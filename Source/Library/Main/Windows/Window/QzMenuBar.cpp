@@ -46,7 +46,7 @@ bool ShouldShowMenuBar() {
 
 int AutoShowMenuBar() {
     if (!IsFittedFullScreen()) return 0;
-    int y;
+    int y = 0;
     GetMousePosition(nullptr, &y);
     if (IsHardwareDrawing()) {
         AttachMenuBar(true);

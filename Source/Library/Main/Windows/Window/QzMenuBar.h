@@ -23,7 +23,7 @@ struct MenuBarState {
     std::vector<MenuItem> items;
     std::vector<int> chosenCommands;  // each once, the first 64
 };
-extern MenuBarState menuBar;
+extern MenuBarState menuBar;  // written by QzMenuBar.cpp
 
 int EnableMenuBar(bool enable);  // -1 when no menu can be made
 int ShowMenuBar(bool show);
@@ -32,8 +32,8 @@ bool ShouldShowMenuBar();
 // Adds the items of a menu and of its submenus to the list, until that has 128. -1 when the menu can't be read.
 int CollectMenuItems(win::HMENU menu);
 int LookUpMenuItemText(int command, std::string& text);  // in the narrow code; -1 when no listed item has the command
-int ReadMenuItemText(win::HMENU menu, int position, win::MENUITEMINFOW& info,
-                     std::u16string& text);  // 1: a separator; -1
+// 1 for a separator, -1 when there is no such item.
+int ReadMenuItemText(win::HMENU menu, int position, win::MENUITEMINFOW& info, std::u16string& text);
 
 // For the window's own files.
 int AutoShowMenuBar();  // a fitted full screen shows it while the cursor is near the top

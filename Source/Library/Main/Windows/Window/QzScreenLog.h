@@ -12,10 +12,10 @@ struct ScreenLog {
     int fontSize = 16;
     std::u16string lines;
 };
-extern ScreenLog screenLog;
+extern ScreenLog screenLog;  // written by QzScreenLog.cpp
 
 bool IsLogOutputReady();    // something can draw
-int InitializeScreenLog();  // -1 when nothing can
+int InitializeScreenLog();  // -1 when nothing can draw
 int TerminateScreenLog();   // 0
 
 }  // namespace qz

@@ -22,7 +22,7 @@ struct ToolbarState {
     win::HMODULE resourceModule = nullptr;  // null: the program
     std::vector<ToolbarButton> buttons;
 };
-extern ToolbarState toolbar;
+extern ToolbarState toolbar;  // written by QzToolbar.cpp
 
 // Makes the toolbar, or gives it other pictures: `buttonCount` of them side by side in a file or, without a name, in a
 // bitmap resource. Without either it is removed. Its buttons go in each case. Nothing happens in a fitted full screen.

@@ -9,7 +9,10 @@ namespace qz {
 
 namespace {
 
-int Scaled(int size, double scale) { return static_cast<int>(size * scale); }
+// Pixels along a side of the picture.
+constexpr int smallest = 16, largest = 32767;
+
+int Scaled(int size, double scale) { return static_cast<int>(std::min<double>(size * scale, largest)); }
 
 SIZE GetUnscaledPictureSize() {
     constexpr SIZE doubledLowResolution = {640, 480};
@@ -36,14 +39,12 @@ SIZE ProportionalSize(win::WPARAM edge, SIZE proposed, SIZE room) {
     } else {
         size.cx = size.cy * screen.cx / screen.cy;
     }
-    constexpr int smallest = 16;
     if (size.cx < smallest || size.cy < smallest) {
         size = screen.cx > screen.cy ? SIZE{smallest * screen.cx / screen.cy, smallest}
                                      : SIZE{smallest, smallest * screen.cy / screen.cx};
         scale = static_cast<double>(size.cx) / screen.cx;
     }
-    windowSettings.scaleX = windowSettings.scaleY = scale;
-    windowSettings.scaleChosen = true;
+    StoreWindowScale(scale, scale);
     return size;
 }
 
@@ -98,9 +99,9 @@ void HandleSizingMessage(win::WPARAM edge, RECT& outer) {
         const DisplayInfo& display = GetDisplaySettings();
         size = ProportionalSize(edge, proposed, {display.width - frame.cx, display.height - frame.cy});
     } else {
-        const SIZE largest = GetScaledWindowSize();
-        size = {std::clamp(proposed.cx, 16, std::max(16, largest.cx)),
-                std::clamp(proposed.cy, 16, std::max(16, largest.cy))};
+        const SIZE whole = GetScaledWindowSize();
+        size = {std::clamp(proposed.cx, smallest, std::max(smallest, whole.cx)),
+                std::clamp(proposed.cy, smallest, std::max(smallest, whole.cy))};
     }
     const bool leftMoves = edge == win::WMSZ_LEFT || edge == win::WMSZ_TOPLEFT || edge == win::WMSZ_BOTTOMLEFT;
     const bool topMoves = edge == win::WMSZ_TOP || edge == win::WMSZ_TOPLEFT || edge == win::WMSZ_TOPRIGHT;

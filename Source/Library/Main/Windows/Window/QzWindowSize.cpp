@@ -33,6 +33,7 @@ constexpr StyleRow styleRows[] = {
     {win::SW_SHOW, {growing, edge}},                              // 10
     {win::SW_SHOW, {win::WS_POPUP | win::WS_CAPTION, edge}},      // 11
 };
+static_assert(std::size(styleRows) == windowStyleModes);
 constexpr FrameStyle fullScreenStyle = {win::WS_POPUP, win::WS_EX_TOPMOST};
 
 // The middle of the display, less what a taskbar at one of its edges takes.
@@ -110,9 +111,6 @@ void ApplyFullScreenStyle() {
     SetCursorVisible(0);
 }
 
-// Gives the frame what has changed. A display mode of the game's own keeps the window as it is.
-int ReapplyFrame() { return IsFittedFullScreen() ? 0 : ApplyWindowStyle(); }
-
 }  // namespace
 
 FrameStyle GetFrameStyle(bool windowed) {
@@ -163,12 +161,12 @@ void ReadClientArea() {
 int ChangeWindowMode(bool windowed) {
     AddLogTextUtf16(u"ChangeWindowMode実行 \n");
     if (windowed == windowSettings.windowed) return 0;
-    windowSettings.windowed = windowed;
+    StoreWindowModeFlag(windowed);
     AddLogTextUtf16(windowed ? u"ウインドウモードフラグが立てられました\n" : u"ウインドウモードフラグが倒されました\n");
     if (!windowState.window) return 0;
 
     // A place asked for in the other mode is no place for this one.
-    windowSettings.position.reset();
+    ForgetWindowPosition();
     windowState.placed = true;
     windowState.area.changingMode = true;
     AttachMenuBar(windowed && !menuBar.hidden);
@@ -204,15 +202,16 @@ int OnWindowSized() {
 
     const DisplayInfo& display = GetDisplaySettings();
     SIZE target = windowSettings.windowed ? GetFramedClientSize() : SIZE{display.desktopWidth, display.desktopHeight};
-    if (!windowSettings.scalesWithWindow)
+    if (!windowSettings.scalesWithWindow) {
         target = {std::min(target.cx, client.right), std::min(target.cy, client.bottom)};
+    }
     outer.right += target.cx - client.right;
     outer.bottom += target.cy - client.bottom;
 
     if (windowSettings.position) {
         const POINT corner = *windowSettings.position;
         outer = {corner.x, corner.y, corner.x + Width(outer), corner.y + Height(outer)};
-        if (!IsLibraryStarting() && !screenSettings.changingMode) windowSettings.position.reset();
+        if (!IsLibraryStarting() && !screenSettings.changingMode) ForgetWindowPosition();
     } else if (state.area.maximized) {
         outer = state.lastMaximizedOuter = state.maximizedOuter;
     }
@@ -225,33 +224,6 @@ int OnWindowSized() {
         ApplyWindowStyle();
     }
     return 0;
-}
-
-int SelectWindowStyleMode(unsigned mode) {
-    if (mode >= std::size(styleRows)) return -1;
-    windowSettings.styleMode = mode;
-    return ReapplyFrame();
-}
-
-int SetWindowResizable(bool resizable, bool scaleWithWindow) {
-    if (resizable == windowSettings.resizable && scaleWithWindow == windowSettings.scalesWithWindow) return 0;
-    windowSettings.resizable = resizable;
-    windowSettings.scalesWithWindow = scaleWithWindow;
-    return ReapplyFrame();
-}
-
-int SetWindowScale(double x, double y) {
-    if (y <= 0) y = x;
-    if (windowSettings.scaleChosen && x == windowSettings.scaleX && y == windowSettings.scaleY) return 0;
-    windowSettings.scaleX = x > 0 ? x : 1;
-    windowSettings.scaleY = y > 0 ? y : 1;
-    windowSettings.scaleChosen = true;
-    return ReapplyFrame();
-}
-
-int RequestWindowPosition(int x, int y) {
-    windowSettings.position = POINT{x, y};
-    return OnWindowSized();
 }
 
 void HandleSizeMessage(win::WPARAM kind) {
@@ -274,6 +246,7 @@ void HandleSizeMessage(win::WPARAM kind) {
         outer = {outer.left + x, outer.top + y, outer.right + x, outer.bottom + y};
         const int same = (outer.left == before.left) + (outer.top == before.top) + (outer.right == before.right) +
                          (outer.bottom == before.bottom);
+        // With three edges where they were, it is the same place.
         if (same < 3) takeMaximizedPlace(outer);
     }
     state.area.maximized = maximizes;

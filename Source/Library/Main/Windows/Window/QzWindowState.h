@@ -30,8 +30,17 @@ struct WindowSettings {
     WindowMessageHook hook = nullptr;
     win::HWND dialog = nullptr;
 };
-extern WindowSettings windowSettings;
+extern WindowSettings windowSettings;  // written by QzWindowSettings.cpp
+inline constexpr unsigned windowStyleModes = 12;
 
+// These change the settings and leave the window as it is.
+void StoreWindowModeFlag(bool windowed);
+void StoreWindowScale(double x, double y);
+void ForgetWindowPosition();
+void SetDefaultWindowNames();  // for the caption and the class, where the program chose none
+
+// What goes on in the open window. QzMainWindow.cpp sets it up; after that a field is written where the message or the
+// step that changes it is handled.
 struct WindowState {
     win::HWND window = nullptr;
     uint32_t thread = 0;
@@ -39,13 +48,13 @@ struct WindowState {
     RECT maximizedOuter, lastMaximizedOuter;
 
     bool creating = false;  // until the first size pass is done
-    bool placed = false;    // once it was centred
+    bool placed = false;    // it has been centred once
     bool placing = false;   // the library itself moves it just now
     bool active = false;
     bool destroyed = false;
     bool closePosted = false;     // the library closes it by itself
     bool closeRequested = false;  // it was closed before the library ended
-    bool closed = false;          // and no message will come any more
+    bool closed = false;          // no message will come any more
 
     bool cursorWanted = true, cursorShown = true;
     MouseWheel wheel;
@@ -70,6 +79,7 @@ bool NeedsInactiveWait();
 
 int CreateMainWindow();  // -1 on failure
 int DestroyMainWindow();
+win::HICON LoadWindowIcon();
 int OnWindowSized();
 int EnableDesktopComposition(bool enable);
 void ForceForegroundWindow(win::HWND window, bool makeTopmost);
@@ -93,19 +103,19 @@ win::LRESULT MainWindowProc(win::HWND window, win::UINT message, win::WPARAM wPa
 // What a text field hears of WM_KEYDOWN or WM_CHAR.
 std::optional<char16_t> GetTypedCharacter(win::UINT message, win::WPARAM code);
 int OnWindowPaint(win::HDC context, const RECT& area, bool fill);  // `fill`: with the background first
-void RunDelayedRepaint();                                          // of a part, while the program stands still
+void RunDelayedRepaint();  // shows an uncovered part while the program stands still
 void HandleSizeMessage(win::WPARAM kind);
 void HandleSizingMessage(win::WPARAM edge, RECT& outer);
 void ApplyCursorRule();   // hides or shows the cursor where it is now
-int PostCursorMessage();  // the same, once the messages before it are handled
+int PostCursorMessage();  // has the rule applied once the waiting messages are handled
 
 int ApplyDragAcceptFiles();
-void TakeDroppedFiles(win::HDROP drop);  // until there are 1000
+void TakeDroppedFiles(win::HDROP drop);  // keeps the first 1000 names
 int ClearDroppedFiles();
 
 // `state`: 0 for an inactive window, up to 0xFFFF for an active one, above for a minimised one.
 void HandleActivation(win::WPARAM state);
-void StockActivationMessage(win::WPARAM state);  // the same, but never while messages are handed out
-int PostWindowClose();                           // once
+void StockActivationMessage(win::WPARAM state);  // puts it off while messages are handed out
+int PostWindowClose();                           // only the first call posts it
 
 }  // namespace qz
