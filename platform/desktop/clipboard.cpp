@@ -8,6 +8,7 @@
 #include "modules.h"
 #include "unicode.h"
 
+// The desktop's clipboard, for text.
 namespace win {
 
 namespace {

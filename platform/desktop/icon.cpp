@@ -4,6 +4,7 @@
 #include "desktop.h"
 #include "modules.h"
 
+// The program's icon, drawn here in letters.
 namespace win {
 
 namespace {

@@ -6,6 +6,7 @@
 #include "input/presses.h"
 #include "modules.h"
 
+// The desktop's keys as the virtual keys of Windows.
 namespace win {
 
 namespace {

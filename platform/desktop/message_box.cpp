@@ -7,6 +7,7 @@
 #include "testing.h"
 #include "unicode.h"
 
+// Message boxes: shown by the desktop, or answered by a test.
 namespace win {
 
 namespace {

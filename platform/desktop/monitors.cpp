@@ -9,6 +9,7 @@
 #include "modules.h"
 #include "testing.h"
 
+// The monitors, their display modes and the system's metrics.
 namespace win {
 
 namespace {

@@ -5,6 +5,7 @@
 #include "input/presses.h"
 #include "modules.h"
 
+// The mouse cursor: its place, its limits and whether it shows.
 namespace win {
 
 namespace {

@@ -4,6 +4,7 @@
 #include "failures.h"
 #include "modules.h"
 
+// Fingers on a touch screen, as the reports that WM_TOUCH carries.
 namespace win {
 
 // Ends with its message.

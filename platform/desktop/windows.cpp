@@ -11,6 +11,7 @@
 #include "testing.h"
 #include "unicode.h"
 
+// Window classes, and windows from their creation to their end.
 namespace win {
 
 namespace {

@@ -1,5 +1,6 @@
 #include "QzMovieSystem.h"
 
+// No movie can be opened yet, so there is nothing to set up or to pause.
 namespace qz {
 
 int InitializeMovieHandles() { return 0; }

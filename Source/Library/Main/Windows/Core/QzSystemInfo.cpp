@@ -9,6 +9,8 @@ namespace qz {
 
 namespace {
 
+using namespace osVersion;
+
 bool comStarted = false;
 int processorCount = 1;
 int osVersionCode = 0;
@@ -19,23 +21,24 @@ struct OsVersion {
 };
 
 OsVersion OfMajor6(unsigned minor) {
-    static constexpr OsVersion versions[] = {{u"Vista", 264}, {u"7", 265}, {u"8", 266}, {u"8.1", 267}, {u"10", 268}};
+    static constexpr OsVersion versions[] = {
+        {u"Vista", vista}, {u"7", windows7}, {u"8", windows8}, {u"8.1", windows8_1}, {u"10", windows10}};
     return minor < std::size(versions) ? versions[minor] : OsVersion{};
 }
 
 OsVersion OfEarlySystem(const win::OSVERSIONINFOW& version) {
     const char16_t edition = version.szCSDVersion[0];
-    if (version.dwPlatformId == 0) return {u"3.1", 0};
-    if (version.dwMinorVersion == 0) return {edition == u'C' ? u"95OSR2" : u"95", 1};
-    if (version.dwMinorVersion == 10) return {edition == u'A' ? u"98SE" : u"98", 2};
-    return version.dwMinorVersion == 90 ? OsVersion{u"Me", 3} : OsVersion{};
+    if (version.dwPlatformId == 0) return {u"3.1", windows3_1};
+    if (version.dwMinorVersion == 0) return {edition == u'C' ? u"95OSR2" : u"95", windows95};
+    if (version.dwMinorVersion == 10) return {edition == u'A' ? u"98SE" : u"98", windows98};
+    return version.dwMinorVersion == 90 ? OsVersion{u"Me", me} : OsVersion{};
 }
 
 OsVersion OfMajorBefore6(unsigned major, unsigned minor) {
-    if (major == 3) return {u"NT 3.51", 260};
-    if (major == 4) return {u"4.0", 261};
+    if (major == 3) return {u"NT 3.51", nt3_51};
+    if (major == 4) return {u"4.0", nt4};
     if (major != 5 || minor > 1) return {};
-    return minor == 0 ? OsVersion{u"2000", 262} : OsVersion{u"XP", 263};
+    return minor == 0 ? OsVersion{u"2000", windows2000} : OsVersion{u"XP", xp};
 }
 
 bool IsAtLeast(unsigned major, unsigned minor, uint8_t condition = win::VER_GREATER_EQUAL) {
@@ -49,7 +52,7 @@ bool IsAtLeast(unsigned major, unsigned minor, uint8_t condition = win::VER_GREA
 
 // From Windows 8 on, GetVersionEx no longer tells the truth.
 OsVersion FindOsVersion(win::OSVERSIONINFOW& version) {
-    constexpr win::DWORD presentFamily = 2;
+    constexpr win::DWORD presentFamily = 2, firstBuildOf11 = 22000;
     if (version.dwPlatformId < presentFamily) return OfEarlySystem(version);
     if (version.dwMajorVersion < 6) return OfMajorBefore6(version.dwMajorVersion, version.dwMinorVersion);
     if (version.dwMinorVersion >= 2) {
@@ -58,13 +61,14 @@ OsVersion FindOsVersion(win::OSVERSIONINFOW& version) {
         } else if (WinApi().VerifyVersionInfoW && WinApi().VerSetConditionMask) {
             version.dwBuildNumber = 0;
             version.szCSDVersion[0] = 0;
-            if (IsAtLeast(10, 0, win::VER_GREATER)) return {u"10 After", 268};
-            if (IsAtLeast(10, 0) || IsAtLeast(6, 4)) return {u"10", 268};
+            if (IsAtLeast(10, 0, win::VER_GREATER)) return {u"10 After", windows10};
+            if (IsAtLeast(10, 0) || IsAtLeast(6, 4)) return {u"10", windows10};
             return IsAtLeast(6, 3) ? OfMajor6(3) : OfMajor6(2);
         }
     }
-    if (version.dwMajorVersion == 10)
-        return version.dwBuildNumber < 22000 ? OsVersion{u"10", 268} : OsVersion{u"11", 269};
+    if (version.dwMajorVersion == 10) {
+        return version.dwBuildNumber < firstBuildOf11 ? OsVersion{u"10", windows10} : OsVersion{u"11", windows11};
+    }
     return version.dwMajorVersion == 6 ? OfMajor6(version.dwMinorVersion) : OsVersion{};
 }
 

@@ -67,7 +67,7 @@ void HandleActivation(win::WPARAM newState) {
         state.active = win::LOWORD(newState) != 0;
         return;
     }
-    const bool active = newState != 0 && newState <= 0xFFFF;
+    const bool active = newState != 0 && newState == win::LOWORD(newState);
     if (active == state.active) return;
     state.active = active;
     state.handlingActivation = true;

@@ -4,6 +4,7 @@
 #include "QzWinAPI.h"
 #include "QzWindow.h"
 
+// Text to and from the clipboard.
 namespace qz {
 
 namespace {

@@ -6,6 +6,7 @@
 #include "QzWindowState.h"
 #include "QzWindowSystem.h"
 
+// The end of the program after an error that it can't go on from.
 namespace qz {
 
 void ExitWithError(std::u16string_view text) {

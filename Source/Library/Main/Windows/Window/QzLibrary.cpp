@@ -22,6 +22,8 @@ namespace qz {
 
 namespace {
 
+constexpr int colorDepthError = 0x01010001;
+
 bool started = false;
 bool starting = false;
 bool ending = false;
@@ -36,6 +38,7 @@ bool HasDisplayMode(SIZE size, int colorBits, bool accept32Bits) {
 
 // Only the smallest screen has something to fall back to: its mode with 32 bits.
 void CheckDisplayMode() {
+    constexpr SIZE smallest = {640, 480};
     for (int attempt = 0; attempt < 2; ++attempt) {
         const SIZE size = GetScreenSizeSetting();
         const int colorBits = GetScreenColorBits();
@@ -43,8 +46,8 @@ void CheckDisplayMode() {
         AddLogFormatUtf16(u"設定されている画面設定 %dx%d %dbit color", size.cx, size.cy, colorBits);
         if (HasDisplayMode(size, colorBits, attempt > 0 && software)) return;
         AddLogTextUtf16(u"対応している画面モードなし\n");
-        if (size != SIZE{640, 480} || colorBits != 16) return;
-        if (!software) RequestScreenMode(640, 480, 32, screenSettings.refreshRate);
+        if (size != smallest || colorBits != 16) return;
+        if (!software) RequestScreenMode(smallest.cx, smallest.cy, 32, screenSettings.refreshRate);
     }
 }
 
@@ -92,6 +95,7 @@ void EndServices() {
     started = ending = false;
 }
 
+// 0, -1, or an error code for the log.
 int RunStartSequence() {
     windowState.closed = false;
     ClearEndRequest();
@@ -104,7 +108,7 @@ int RunStartSequence() {
     if (Is24BitColor()) {
         AddLogTextUtf16(u"QZライブラリは２４ビットカラーモードに対応していません\n");
         EndServices();
-        return 0x1010001;
+        return colorDepthError;
     }
     if (StartServices() != 0) {
         EndServices();

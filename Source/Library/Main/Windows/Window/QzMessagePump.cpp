@@ -1,4 +1,5 @@
 #include <utility>
+
 #include "QzASyncLoad.h"
 #include "QzFunctionLock.h"
 #include "QzGraphicsBackEnd.h"
@@ -12,6 +13,7 @@
 #include "QzSystemState.h"
 #include "QzWindowState.h"
 
+// The message pump: the window's messages, and the steps that every service takes once a frame.
 namespace qz {
 
 namespace {
@@ -36,7 +38,7 @@ bool HandleMessage(win::MSG& message) {
     return true;
 }
 
-// Whether there was any.
+// True when a message was handled.
 bool HandleWaitingMessages() {
     bool any = false;
     win::MSG message;
@@ -63,7 +65,7 @@ void RunIdleWork() {
     WinApi().Sleep(2);
 }
 
-// Once no message is left, so that devices and sounds never change in the middle of one.
+// Runs once no message is left, so that devices and sounds never change in the middle of one.
 void HandleDelayedActivations() {
     while (!windowState.closePosted && !windowState.activations.empty()) {
         const win::WPARAM state = windowState.activations.front();
@@ -75,14 +77,14 @@ void HandleDelayedActivations() {
 void HandleMessages() {
     WindowState& state = windowState;
     const bool onWindowThread = WinApi().GetCurrentThreadId() == state.thread;
-    // While the library ends, an inactive window must not hold it up.
-    for (int passes = 0; !state.closed; ++passes) {
+    constexpr int passesAtTheEnd = 10;  // an inactive window must not hold up the end of the library
+    for (int passes = 1; !state.closed; ++passes) {
         const bool any = HandleWaitingMessages();
         HandleDelayedActivations();
         const bool waits = IsInactive() && !state.closePosted;
         if (waits) RunIdleWork();
         if (!onWindowThread || (!any && !waits)) break;
-        if ((IsLibraryEnding() || state.closeRequested) && passes >= 9) break;
+        if ((IsLibraryEnding() || state.closeRequested) && passes >= passesAtTheEnd) break;
     }
     if (onWindowThread) AutoShowMenuBar();
 }

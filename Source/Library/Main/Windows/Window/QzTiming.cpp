@@ -4,6 +4,7 @@
 #include "QzWinAPI.h"
 #include "QzWindowSystem.h"
 
+// The choice of the finer clock, and waiting while the messages are handled.
 namespace qz {
 
 namespace {
@@ -12,13 +13,15 @@ struct ClockChanges {
     int timer = 0, counter = 0;
 };
 
-// How often each clock changes until one of them has done so 60 times, or a second is over.
+// How often each clock changes until one of them has done so often enough, or the time is over.
 ClockChanges CountClockChanges() {
+    constexpr int enough = 60;
+    constexpr win::DWORD mostMilliseconds = 1000;
     ClockChanges changes;
     const win::DWORD start = WinApi().timeGetTime();
     win::DWORD lastTime = start;
     uint64_t lastCounter = GetPerfCounterValue();
-    while (changes.timer < 60 && changes.counter < 60 && lastTime - start < 1000) {
+    while (changes.timer < enough && changes.counter < enough && lastTime - start < mostMilliseconds) {
         const win::DWORD time = WinApi().timeGetTime();
         const uint64_t counter = GetPerfCounterValue();
         changes.timer += time != lastTime;
@@ -56,14 +59,16 @@ int ChooseClock() {
 }
 
 int WaitMilliseconds(int milliseconds) {
+    // A pump, and a sleep of a millisecond, may take this many microseconds.
+    constexpr int pumpTime = 4000, sleepTime = 1200;
     const uint64_t start = GetPerfCounterValue();
     const auto passed = [start] { return int64_t(PerfCountToMicroseconds(GetPerfCounterValue() - start)); };
     const int64_t end = int64_t{milliseconds} * 1000;
-    while (passed() < end - 4000) {
+    while (passed() < end - pumpTime) {
         if (PumpWindowMessagesUnlocked() != 0) return 0;
         WinApi().Sleep(1);
     }
-    while (passed() < end - 1200) WinApi().Sleep(1);  // which takes a little longer than it says
+    while (passed() < end - sleepTime) WinApi().Sleep(1);
     while (passed() < end) {
     }
     return 0;

@@ -21,6 +21,8 @@ namespace qz {
 
 namespace {
 
+constexpr win::WPARAM systemCommandBits = 0xFFF0;  // the others are for the system itself
+
 // The keys that move about in a text field reach it as control characters.
 struct EditKey {
     int key;
@@ -35,7 +37,9 @@ constexpr char16_t textFieldControls[] = {editCode::selectAll, editCode::copy,  
                                           editCode::tab,       editCode::enter, editCode::del,
                                           editCode::paste,     editCode::cut,   editCode::escape};
 
-// Newer systems send some characters twice in a moment; the second one is dropped.
+// Newer systems send some characters twice within these milliseconds; the second one is dropped.
+constexpr int keyEcho = 40, characterEcho = 39;
+
 bool IsRepeated(int character, int milliseconds) {
     const int now = GetMillisecondCount();
     WindowState& state = windowState;
@@ -80,13 +84,14 @@ void HandleDisplayChange(int colorBits) {
 }
 
 void HandleTouch(win::UINT count, win::HTOUCHINPUT report) {
+    constexpr int unitsPerPixel = 100;
     if (!WinApi().GetTouchInputInfo) return;
     std::vector<win::TOUCHINPUT> points(count);
     if (count && WinApi().GetTouchInputInfo(report, count, points.data(), sizeof(win::TOUCHINPUT))) {
         std::vector<TouchPoint> touching;
         for (const auto& point : points) {
             if (point.dwFlags & win::TOUCHEVENTF_UP) continue;
-            const POINT position = ScreenToDrawCoordinates({point.x / 100, point.y / 100});
+            const POINT position = ScreenToDrawCoordinates({point.x / unitsPerPixel, point.y / unitsPerPixel});
             touching.push_back({static_cast<int>(point.dwID), position.x, position.y});
         }
         StoreTouchFrame(int64_t{points[0].dwTime} * 1000, touching);
@@ -150,11 +155,12 @@ std::optional<char16_t> GetTypedCharacter(win::UINT message, win::WPARAM code) {
     if (isNewSystem && IsImeComposing()) return std::nullopt;
     if (message == win::WM_KEYDOWN) {
         const auto* edit = std::ranges::find(editKeys, static_cast<int>(code), &EditKey::key);
-        if (edit == std::end(editKeys) || IsRepeated(edit->character, 40)) return std::nullopt;
+        if (edit == std::end(editKeys) || IsRepeated(edit->character, keyEcho)) return std::nullopt;
         return edit->character;
     }
     const auto character = static_cast<char16_t>(code);
-    if ((isNewSystem && !IsEditKeyCode(character) && IsImeOpen()) || IsRepeated(character, 39)) return std::nullopt;
+    if ((isNewSystem && !IsEditKeyCode(character) && IsImeOpen()) || IsRepeated(character, characterEcho))
+        return std::nullopt;
     if (character == u'\n') return u'\r';
     if (IsEditKeyCode(character) && !std::ranges::count(textFieldControls, character)) return std::nullopt;
     return character;
@@ -262,7 +268,7 @@ win::LRESULT MainWindowProc(win::HWND window, win::UINT message, win::WPARAM wPa
         case win::WM_SYSCHAR:
             return 0;
         case win::WM_SYSCOMMAND:
-            switch (wParam & 0xFFF0) {
+            switch (wParam & systemCommandBits) {
                 case win::SC_MOVE:
                     EnterModalLoop();
                     break;
