@@ -12,7 +12,9 @@ constexpr uint8_t statusBit = 0x80, systemStart = 0xF0, systemEnd = 0xF7, metaSt
 constexpr uint8_t endOfTrack = 0x2F, setTempo = 0x51;
 constexpr uint32_t standardTempo = 500'000;  // microseconds a beat
 
-// Big-endian numbers. From the first read beyond the end it is damaged, and gives zeros.
+constexpr uint8_t kindBits = 0xF0, channelBits = 0x0F;  // of a status
+
+// Reads big-endian numbers. From the first read beyond the end it is damaged, and gives zeros.
 class Reader {
 public:
     explicit Reader(std::span<const uint8_t> bytes) : rest_(bytes) {}
@@ -67,15 +69,15 @@ struct Score {
 
     void Add(int64_t tick, uint8_t status, std::span<const uint8_t> data) {
         if (data.size() > MidiEvent::longestData) return;
-        MidiEvent event{static_cast<double>(tick), static_cast<MidiKind>(status & 0xF0),
-                        static_cast<uint8_t>(status & 0x0F), static_cast<uint8_t>(data.size())};
+        MidiEvent event{static_cast<double>(tick), static_cast<MidiKind>(status & kindBits),
+                        static_cast<uint8_t>(status & channelBits), static_cast<uint8_t>(data.size())};
         std::ranges::transform(data, event.data, [](uint8_t byte) { return std::min<uint8_t>(byte, statusBit - 1); });
         song.events.push_back(event);
     }
 };
 
 size_t DataSizeOf(uint8_t status) {
-    const auto kind = static_cast<MidiKind>(status & 0xF0);
+    const auto kind = static_cast<MidiKind>(status & kindBits);
     return kind == MidiKind::Program || kind == MidiKind::ChannelPressure ? 1 : 2;
 }
 

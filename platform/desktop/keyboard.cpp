@@ -11,6 +11,9 @@ namespace win {
 
 namespace {
 
+constexpr int leftShift = 0xA0, leftControl = 0xA2, rightControl = 0xA3, leftAlt = 0xA4, rightAlt = 0xA5;
+constexpr int keypad1 = 0x61, function1 = 0x70;
+
 // The keys whose place on the keyboard says what they are. Letters and digits go by what is printed on them.
 constexpr std::pair<SDL_Scancode, int> keysByPlace[] = {
     {SDL_SCANCODE_BACKSPACE, VK_BACK},  {SDL_SCANCODE_TAB, VK_TAB},          {SDL_SCANCODE_RETURN, VK_RETURN},
@@ -23,9 +26,9 @@ constexpr std::pair<SDL_Scancode, int> keysByPlace[] = {
     {SDL_SCANCODE_LGUI, 0x5B},          {SDL_SCANCODE_RGUI, 0x5C},           {SDL_SCANCODE_APPLICATION, 0x5D},
     {SDL_SCANCODE_KP_0, 0x60},          {SDL_SCANCODE_KP_MULTIPLY, 0x6A},    {SDL_SCANCODE_KP_PLUS, 0x6B},
     {SDL_SCANCODE_KP_MINUS, 0x6D},      {SDL_SCANCODE_KP_PERIOD, 0x6E},      {SDL_SCANCODE_KP_DIVIDE, 0x6F},
-    {SDL_SCANCODE_NUMLOCKCLEAR, 0x90},  {SDL_SCANCODE_SCROLLLOCK, 0x91},     {SDL_SCANCODE_LSHIFT, 0xA0},
-    {SDL_SCANCODE_RSHIFT, VK_RSHIFT},   {SDL_SCANCODE_LCTRL, 0xA2},          {SDL_SCANCODE_RCTRL, 0xA3},
-    {SDL_SCANCODE_LALT, 0xA4},          {SDL_SCANCODE_RALT, 0xA5},           {SDL_SCANCODE_SEMICOLON, 0xBA},
+    {SDL_SCANCODE_NUMLOCKCLEAR, 0x90},  {SDL_SCANCODE_SCROLLLOCK, 0x91},     {SDL_SCANCODE_LSHIFT, leftShift},
+    {SDL_SCANCODE_RSHIFT, VK_RSHIFT},   {SDL_SCANCODE_LCTRL, leftControl},   {SDL_SCANCODE_RCTRL, rightControl},
+    {SDL_SCANCODE_LALT, leftAlt},       {SDL_SCANCODE_RALT, rightAlt},       {SDL_SCANCODE_SEMICOLON, 0xBA},
     {SDL_SCANCODE_EQUALS, 0xBB},        {SDL_SCANCODE_COMMA, 0xBC},          {SDL_SCANCODE_MINUS, 0xBD},
     {SDL_SCANCODE_PERIOD, 0xBE},        {SDL_SCANCODE_SLASH, 0xBF},          {SDL_SCANCODE_GRAVE, 0xC0},
     {SDL_SCANCODE_LEFTBRACKET, 0xDB},   {SDL_SCANCODE_BACKSLASH, 0xDC},      {SDL_SCANCODE_RIGHTBRACKET, 0xDD},
@@ -39,8 +42,8 @@ int VirtualKey(SDL_Scancode place) {
     if (key >= SDLK_a && key <= SDLK_z) return 'A' + (key - SDLK_a);
     if (place >= SDL_SCANCODE_1 && place <= SDL_SCANCODE_9) return '1' + (place - SDL_SCANCODE_1);
     if (place == SDL_SCANCODE_0) return '0';
-    if (place >= SDL_SCANCODE_KP_1 && place <= SDL_SCANCODE_KP_9) return 0x61 + (place - SDL_SCANCODE_KP_1);
-    if (place >= SDL_SCANCODE_F1 && place <= SDL_SCANCODE_F12) return 0x70 + (place - SDL_SCANCODE_F1);
+    if (place >= SDL_SCANCODE_KP_1 && place <= SDL_SCANCODE_KP_9) return keypad1 + (place - SDL_SCANCODE_KP_1);
+    if (place >= SDL_SCANCODE_F1 && place <= SDL_SCANCODE_F12) return function1 + (place - SDL_SCANCODE_F1);
     const auto found = std::ranges::find(keysByPlace, place, &std::pair<SDL_Scancode, int>::first);
     return found == std::end(keysByPlace) ? 0 : found->second;
 }
@@ -81,9 +84,9 @@ BOOL GetKeyboardState(BYTE* keys) {
         if (presses[place]) keys[VirtualKey(static_cast<SDL_Scancode>(place))] = pressedByte;
     }
     keys[0] = 0;
-    keys[VK_SHIFT] = keys[0xA0] | keys[VK_RSHIFT];
-    keys[VK_CONTROL] = keys[0xA2] | keys[0xA3];
-    keys[VK_MENU] = keys[0xA4] | keys[0xA5];
+    keys[VK_SHIFT] = keys[leftShift] | keys[VK_RSHIFT];
+    keys[VK_CONTROL] = keys[leftControl] | keys[rightControl];
+    keys[VK_MENU] = keys[leftAlt] | keys[rightAlt];
 
     int button = firstMouseButton;
     for (const int key : {VK_LBUTTON, VK_RBUTTON, VK_MBUTTON, VK_XBUTTON1, VK_XBUTTON2}) {

@@ -13,11 +13,12 @@ namespace {
 
 constexpr int openFlags = O_RDWR | O_CLOEXEC | O_NOFOLLOW;
 
-// A file for the lock, in the folder that is the user's own while he is logged in. A name may hold any character, so
+// A file for the lock, in the folder that belongs to the user's login. A name may hold any character, so
 // its hash stands for it.
 std::string PathFor(std::u16string_view name) {
-    uint64_t hash = 0xCBF29CE484222325;
-    for (const char16_t unit : name) hash = (hash ^ unit) * 0x100000001B3;
+    constexpr uint64_t fnvBasis = 0xCBF29CE484222325, fnvPrime = 0x100000001B3;
+    uint64_t hash = fnvBasis;
+    for (const char16_t unit : name) hash = (hash ^ unit) * fnvPrime;
     const char* folder = std::getenv("XDG_RUNTIME_DIR");
     return std::string(folder ? folder : "/tmp") + "/window-" + std::to_string(getuid()) + "-" + std::to_string(hash);
 }

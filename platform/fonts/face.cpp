@@ -130,7 +130,7 @@ FaceMeasures Face::Measures() {
     FaceMeasures measures{face->units_per_EM, face->ascender, -face->descender, 0, face->max_advance_width};
     if (!hasOutlines) {
         const FT_Size_Metrics& size = face->size->metrics;
-        const auto pixels = [](FT_Pos fixed) { return static_cast<int>(std::clamp<FT_Pos>(fixed >> 6, 0, 0x7FFF)); };
+        const auto pixels = [](FT_Pos fixed) { return static_cast<int>(std::clamp<FT_Pos>(fixed >> 6, 0, INT16_MAX)); };
         measures = {size.y_ppem, pixels(size.ascender), pixels(-size.descender), 0, pixels(size.max_advance)};
     }
     const auto* windows = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
@@ -152,7 +152,7 @@ const std::vector<WCRANGE>& Face::Ranges() {
     auto& ranges = ranges_.emplace();
     ForEachPlainCharacter(Open(), [&](char16_t code, FT_UInt) {
         WCRANGE* last = ranges.empty() ? nullptr : &ranges.back();
-        if (last && last->wcLow + last->cGlyphs == code && last->cGlyphs < 0xFFFF) {
+        if (last && last->wcLow + last->cGlyphs == code && last->cGlyphs < UINT16_MAX) {
             ++last->cGlyphs;
         } else {
             ranges.push_back({code, 1});
@@ -170,7 +170,7 @@ const std::vector<KERNINGPAIR>& Face::KerningPairs() {
     const std::vector<uint16_t> table = ReadKerningTable(Open());
     if (table.size() < firstPairAt || table[0] != 0 || table[coverageAt] != plainHorizontal) return pairs;
 
-    std::vector<char16_t> characterOf(0x10000);
+    std::vector<char16_t> characterOf(UINT16_MAX + 1);
     ForEachPlainCharacter(Open(), [&](char16_t code, FT_UInt glyph) {
         if (glyph < characterOf.size() && characterOf[glyph] == 0) characterOf[glyph] = code;
     });

@@ -20,7 +20,7 @@ constexpr int emsAhead = 4, emsElsewhere = 2;
 
 int AdvanceOf(const Font& font, FT_GlyphSlot slot) {
     const FT_Pos pixels = slot ? (slot->advance.x + 32) >> 6 : font.Em() / 2;
-    return static_cast<int>(std::clamp<FT_Pos>(pixels, 0, std::min(emsAhead * font.Em(), 0x7FFF)));
+    return static_cast<int>(std::clamp<FT_Pos>(pixels, 0, std::min(emsAhead * font.Em(), INT16_MAX)));
 }
 
 // The pixels that an outline touches, with y upward; empty for none.
