@@ -83,6 +83,9 @@ TEST_F(WindowTest, StandsInTheMiddleOfWhatATaskbarLeaves) {
 }
 
 TEST_F(WindowTest, FollowsItsSettings) {
+    SetWindowScale(1e300);
+    EXPECT_EQ(GetScaledWindowSize(), (SIZE{32767, 32767}));
+    SetWindowScale(1);
     ASSERT_EQ(InitializeLibrary(), 0);
     SetWindowScale(2, -1);
     EXPECT_EQ(ClientSize(), (SIZE{1280, 960}));
