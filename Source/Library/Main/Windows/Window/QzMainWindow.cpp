@@ -146,7 +146,7 @@ int CreateMainWindow() {
     windowState.thread = WinApi().GetCurrentThreadId();
     SetupAsyncLoad(windowState.thread, PumpWindowMessagesUnlocked);
     InitializeFileHandles();
-    SetDefaultWindowNames();
+    SetDefaultWindowClassName();
     LogMemory();
     ChooseClock();
     if (IsOtherCopyRunning()) return GiveUp();
@@ -154,6 +154,7 @@ int CreateMainWindow() {
     SetScreenSaver(false);
     windowState.creating = true;
     RegisterWindowClass();
+    SetDefaultWindowCaption();
     windowState.cursorWanted = windowSettings.windowed;
     windowState.window = windowSettings.windowed ? OpenFramedWindow() : OpenFullScreenWindow();
     if (!windowState.window) {

@@ -51,9 +51,12 @@ int RequestWindowPosition(int x, int y) {
 }
 
 // A class can't do without a name, so an empty caption gives it none.
-void SetDefaultWindowNames() {
+void SetDefaultWindowClassName() {
     if (windowSettings.className.empty()) windowSettings.className = windowSettings.caption.value_or(u"");
     if (windowSettings.className.empty()) windowSettings.className = u"Q123987Z";
+}
+
+void SetDefaultWindowCaption() {
     if (!windowSettings.caption) windowSettings.caption = u"QzLib";
 }
 

@@ -37,7 +37,8 @@ inline constexpr unsigned windowStyleModes = 12;
 void StoreWindowModeFlag(bool windowed);
 void StoreWindowScale(double x, double y);
 void ForgetWindowPosition();
-void SetDefaultWindowNames();  // for the caption and the class, where the program chose none
+void SetDefaultWindowClassName();  // where the program chose none
+void SetDefaultWindowCaption();
 
 // What goes on in the open window. QzMainWindow.cpp sets it up; after that a field is written where the message or the
 // step that changes it is handled.
