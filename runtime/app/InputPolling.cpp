@@ -38,7 +38,7 @@ struct Timers {
     HoldTimer confirm, cancel, sub, left, right, direction;
 } timers;
 
-// Each -1, 0 or 1; right and down are positive.
+// Right and down are positive.
 struct Axes {
     int x = 0, y = 0;
 } lastAxes;
@@ -55,22 +55,22 @@ bool IsHeld(int configIndex, std::initializer_list<int> fixedKeys) {
            AnyHeld(fixedKeys);
 }
 
-// As the bits of padBit.
-int HatDirections() {
-    using namespace qz::padBit;
-    constexpr int clockwise[] = {up, up | right, right, right | down, down, down | left, left, left | up};
+Axes HatAxes(int angle) {
+    constexpr Axes clockwise[] = {{0, -1}, {1, -1}, {1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}};
     constexpr int sector = 4500;
-    qz::JoypadFullState pad;
-    qz::GetJoypadFullState(firstPad, &pad);
-    return pad.POV[0] < 0 ? 0 : clockwise[(pad.POV[0] + sector / 2) / sector % std::size(clockwise)];
+    return angle < 0 ? Axes() : clockwise[(angle + sector / 2) / sector % std::size(clockwise)];
 }
 
-Axes ReadAxes(int padBits) {
-    const int pad =
-        (gameSystem.leftStickGivesDirections ? padBits : 0) | (gameSystem.hatGivesDirections ? HatDirections() : 0);
-    const auto held = [&](int padBit, std::initializer_list<int> keys) { return (pad & padBit) || AnyHeld(keys); };
-    return {held(qz::padBit::right, {key::right, key::numpad6}) - held(qz::padBit::left, {key::left, key::numpad4}),
-            held(qz::padBit::down, {key::down, key::numpad2}) - held(qz::padBit::up, {key::up, key::numpad8})};
+Axes ReadAxes() {
+    qz::JoypadFullState pad;
+    qz::GetJoypadFullState(firstPad, &pad);
+    const Axes stick = gameSystem.leftStickGivesDirections ? Axes{pad.X, pad.Y} : Axes();
+    const Axes hat = gameSystem.hatGivesDirections ? HatAxes(pad.POV[0]) : Axes();
+    const bool left = stick.x < 0 || hat.x < 0 || AnyHeld({key::left, key::numpad4});
+    const bool right = stick.x > 0 || hat.x > 0 || AnyHeld({key::right, key::numpad6});
+    const bool up = stick.y < 0 || hat.y < 0 || AnyHeld({key::up, key::numpad8});
+    const bool down = stick.y > 0 || hat.y > 0 || AnyHeld({key::down, key::numpad2});
+    return {right - left, down - up};
 }
 
 int DirectionOf(Axes axes) { return axes.x == 0 && axes.y == 0 ? 0 : 5 + axes.x - 3 * axes.y; }
@@ -82,8 +82,8 @@ int StraightDirection(Axes axes) {
     return axes.x != lastAxes.x ? DirectionOf({axes.x, 0}) : inputState.direction4;
 }
 
-void ReadDirections(int padBits) {
-    const Axes axes = ReadAxes(padBits);
+void ReadDirections() {
+    const Axes axes = ReadAxes();
     const int straight = StraightDirection(axes);
     if (straight != inputState.direction4) timers.direction = {};
     inputState.direction8 = DirectionOf(axes);
@@ -124,7 +124,7 @@ void PollInput() {
     inputState.padPressed = buttons & ~inputState.padHeld;
     inputState.padHeld = buttons;
 
-    ReadDirections(padBits);
+    ReadDirections();
     inputState.confirm = timers.confirm.Update(IsHeld(0, {key::enter, key::numpadEnter, key::space}));
     inputState.cancel = timers.cancel.Update(IsHeld(1, {key::escape, key::backspace, key::numpad0}));
     inputState.sub = timers.sub.Update(IsHeld(2, {key::leftShift, key::rightShift}));

@@ -2,6 +2,7 @@
 
 #include "Game_System.h"
 #include "InputState.h"
+#include "Player.h"
 #include "ProgramTest.h"
 #include "QzInput.h"
 
@@ -44,6 +45,22 @@ TEST_F(InputPollingTest, AConfiguredKeyRepeatsWhileItIsHeld) {
     SetKey(SDL_SCANCODE_Z, true);
     ASSERT_TRUE(Frames(1));
     EXPECT_FALSE(inputState.confirm.held);
+}
+
+TEST_F(InputPollingTest, TheGameChoosesWhetherStickAndHatGiveDirections) {
+    WriteAndStart();
+    player::Pad pad(player::Pad::controller);
+    ASSERT_TRUE(Frames(3));
+    pad.SetAxis(SDL_CONTROLLER_AXIS_LEFTX, -8000);
+    pad.SetButton(SDL_CONTROLLER_BUTTON_DPAD_UP, true);
+    pad.SetButton(SDL_CONTROLLER_BUTTON_B, true);
+    for (const auto& [stick, hat, direction] : {std::tuple(true, true, 7), {true, false, 4}, {false, true, 8}, {false, false, 0}}) {
+        gameSystem.leftStickGivesDirections = stick;
+        gameSystem.hatGivesDirections = hat;
+        ASSERT_TRUE(Frames(2));
+        EXPECT_EQ(inputState.direction8, direction);
+    }
+    EXPECT_TRUE(inputState.cancel.held);
 }
 
 }  // namespace
