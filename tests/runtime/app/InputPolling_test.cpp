@@ -54,7 +54,8 @@ TEST_F(InputPollingTest, TheGameChoosesWhetherStickAndHatGiveDirections) {
     pad.SetAxis(SDL_CONTROLLER_AXIS_LEFTX, -8000);
     pad.SetButton(SDL_CONTROLLER_BUTTON_DPAD_UP, true);
     pad.SetButton(SDL_CONTROLLER_BUTTON_B, true);
-    for (const auto& [stick, hat, direction] : {std::tuple(true, true, 7), {true, false, 4}, {false, true, 8}, {false, false, 0}}) {
+    for (const auto& [stick, hat, direction] :
+         {std::tuple(true, true, 7), {true, false, 4}, {false, true, 8}, {false, false, 0}}) {
         gameSystem.leftStickGivesDirections = stick;
         gameSystem.hatGivesDirections = hat;
         ASSERT_TRUE(Frames(2));
