@@ -26,7 +26,7 @@ struct Match {
 };
 
 // The match whose token begins at `token`, of which 8 bytes can be read. A distance of four bytes doesn't exist.
-Match ReadMatch(const uint8_t* token, uint8_t escape) {
+[[gnu::always_inline]] inline Match ReadMatch(const uint8_t* token, uint8_t escape) {
     const int code = token[1] - (token[1] > escape);
     const auto following = LoadNumber<uint64_t>(token) >> 16;
     const int longer = code >> 2 & 1, distanceBytes = (code & 3) + 1;
