@@ -120,16 +120,16 @@ TEST_F(MessageTest, ListsDroppedFilesWhenItIsToldToTakeThem) {
             SDL_PushEvent(&event);
         }
         PumpWindowMessages();
-        return windowState.droppedFiles.size();
+        return GetDroppedFiles().size();
     };
     EXPECT_EQ(drop(1), 0u);
     windowSettings.acceptsFiles = true;
     ApplyDragAcceptFiles();
     ASSERT_EQ(drop(2), 2u);
-    EXPECT_EQ(windowState.droppedFiles[1], u"Z:\\maps\\森.mps");
+    EXPECT_EQ(GetDroppedFiles()[1], u"Z:\\maps\\森.mps");
     EXPECT_EQ(drop(999), 1000u);
     TerminateLibrary();
-    EXPECT_TRUE(windowState.droppedFiles.empty());
+    EXPECT_TRUE(GetDroppedFiles().empty());
 }
 
 TEST_F(MessageTest, MakesTheMaskOfTheFrontScreenFollowAMove) {

@@ -4,6 +4,7 @@
 #include "QzInputSystem.h"
 #include "QzMovieSystem.h"
 #include "QzSoundSystem.h"
+#include "QzSystemState.h"
 #include "QzVerticalBlank.h"
 #include "QzWindowState.h"
 
@@ -11,6 +12,12 @@
 namespace qz {
 
 namespace {
+
+struct Activation {
+    bool active = false;
+    bool changing = false;  // devices and sounds are following it just now
+};
+Activation activation;
 
 int PauseSoundAndMovies(bool pause) {
     if (pause) {
@@ -23,7 +30,7 @@ int PauseSoundAndMovies(bool pause) {
 }
 
 void SetTopmost(win::HWND order) {
-    WinApi().SetWindowPos(windowState.window, order, 0, 0, 0, 0,
+    WinApi().SetWindowPos(mainWindow.handle, order, 0, 0, 0, 0,
                           win::SWP_NOMOVE | win::SWP_NOSIZE | win::SWP_NOREDRAW | win::SWP_NOACTIVATE);
 }
 
@@ -44,7 +51,7 @@ void Activate() {
 void LeaveFittedFullScreen() {
     backEnd->ReleaseDeviceObjects();
     WinChangeDisplaySettings(nullptr, 0);
-    WinApi().ShowWindow(windowState.window, win::SW_MINIMIZE);
+    WinApi().ShowWindow(mainWindow.handle, win::SW_MINIMIZE);
 }
 
 void Deactivate() {
@@ -61,27 +68,35 @@ void Deactivate() {
 
 }  // namespace
 
+void ResetActivation() { activation = {}; }
+bool IsWindowActive() { return activation.active; }
+void AssumeWindowActive(bool active) { activation.active = active; }
+
 void HandleActivation(win::WPARAM newState) {
-    WindowState& state = windowState;
-    if (state.creating) {
-        state.active = win::LOWORD(newState) != 0;
+    if (mainWindow.creating) {
+        activation.active = win::LOWORD(newState) != 0;
         return;
     }
     const bool active = newState != 0 && newState == win::LOWORD(newState);
-    if (active == state.active) return;
-    state.active = active;
-    state.handlingActivation = true;
+    if (active == activation.active) return;
+    activation.active = active;
+    activation.changing = true;
     active ? Activate() : Deactivate();
     RefreshJoypadVibration();
-    state.handlingActivation = false;
+    activation.changing = false;
 }
 
-void StockActivationMessage(win::WPARAM state) {
-    if (windowState.pumping && !windowState.creating) {
-        windowState.activations.push_back(state);
-    } else {
-        HandleActivation(state);
+bool NeedsInactiveWait() {
+    if (presentState.presenting || activation.changing) return false;
+    if (activation.active && !GetClientArea().minimized) return false;
+    return !windowSettings.runInBackground;
+}
+
+int WaitWhileInactive() {
+    while (NeedsInactiveWait()) {
+        if (IsEndRequested() || !mainWindow.handle || PumpWindowMessagesUnlocked() != 0) return -1;
     }
+    return 0;
 }
 
 }  // namespace qz

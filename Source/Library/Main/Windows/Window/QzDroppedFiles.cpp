@@ -3,14 +3,19 @@
 // The files that the player has dropped on the window.
 namespace qz {
 
+namespace {
+
+std::vector<std::u16string> files;
+
+}  // namespace
+
 int ApplyDragAcceptFiles() {
-    WinApi().DragAcceptFiles(windowState.window, windowSettings.acceptsFiles);
+    WinApi().DragAcceptFiles(mainWindow.handle, windowSettings.acceptsFiles);
     return 0;
 }
 
 void TakeDroppedFiles(win::HDROP drop) {
     constexpr size_t mostFiles = 1000;
-    std::vector<std::u16string>& files = windowState.droppedFiles;
     const win::UINT count = WinDragQueryFile(drop, win::allFiles, nullptr, 0);
     for (win::UINT index = 0; index < count && files.size() < mostFiles; ++index) {
         const win::UINT length = WinDragQueryFile(drop, index, nullptr, 0);
@@ -19,8 +24,10 @@ void TakeDroppedFiles(win::HDROP drop) {
     WinApi().DragFinish(drop);
 }
 
+const std::vector<std::u16string>& GetDroppedFiles() { return files; }
+
 int ClearDroppedFiles() {
-    windowState.droppedFiles.clear();
+    files.clear();
     return 0;
 }
 

@@ -97,7 +97,7 @@ void EndServices() {
 
 // 0, -1, or an error code for the log.
 int RunStartSequence() {
-    windowState.closed = false;
+    ResetMessagePump();
     ClearEndRequest();
     BuildSineTable();
     SetStreamFunctions(nullptr);
@@ -115,7 +115,7 @@ int RunStartSequence() {
         return -1;
     }
     started = true;
-    if (IsFittedFullScreen()) ForceForegroundWindow(windowState.window, true);
+    if (IsFittedFullScreen()) ForceForegroundWindow(mainWindow.handle, true);
     InitializeScreenLog();
     SelectDrawTarget(backScreen);
     SelectDrawTarget(frontScreen);

@@ -15,7 +15,7 @@
 // The window's opening and its end.
 namespace qz {
 
-WindowState windowState;
+MainWindow mainWindow;
 
 namespace {
 
@@ -25,6 +25,17 @@ constexpr int otherCopyError = 0x01010002, noWindowError = 0x01010003, noLoadThr
 int SetScreenSaver(bool active) {
     WinSystemParametersInfo(win::SPI_SETSCREENSAVEACTIVE, active, nullptr, win::SPIF_SENDCHANGE);
     return 0;
+}
+
+void ForgetLastWindow() {
+    mainWindow = {};
+    ResetWindowPlace();
+    ResetActivation();
+    ResetCursor();
+    ResetMessagePump();
+    ResetWindowProc();
+    ResetDelayedRepaint();
+    ClearDroppedFiles();
 }
 
 void LogMemory() {
@@ -108,23 +119,22 @@ win::HWND OpenFullScreenWindow() {
 }
 
 void ShowNewWindow() {
-    WindowState& state = windowState;
     AddLogTextUtf16(u"ウインドウを表示します\n");
-    WinApi().ShowWindow(state.window, GetShowCommand());
-    WinApi().UpdateWindow(state.window);
-    if (WinApi().RegisterTouchWindow) WinApi().RegisterTouchWindow(state.window, 0);
-    state.active = true;
+    WinApi().ShowWindow(mainWindow.handle, GetShowCommand());
+    WinApi().UpdateWindow(mainWindow.handle);
+    if (WinApi().RegisterTouchWindow) WinApi().RegisterTouchWindow(mainWindow.handle, 0);
+    AssumeWindowActive(true);
     if (IsFittedFullScreen()) {
         AddLogTextUtf16(u"カーソルを不可視にしました\n");
         WinApi().SetCursor(nullptr);
     }
     AddLogTextUtf16(u"ＩＭＥを無効にしました\n");
-    if (WinApi().WINNLSEnableIME) WinApi().WINNLSEnableIME(state.window, false);
+    if (WinApi().WINNLSEnableIME) WinApi().WINNLSEnableIME(mainWindow.handle, false);
     ReadClientArea();
     SetCursorVisible(-1);
-    WinApi().BringWindowToTop(state.window);
+    WinApi().BringWindowToTop(mainWindow.handle);
     OnWindowSized();
-    state.creating = false;
+    mainWindow.creating = false;
     if (menuBar.menu) {
         CollectMenuItems(menuBar.menu);
         ShowMenuBar(!menuBar.hidden);
@@ -142,9 +152,9 @@ int GiveUp() {
 }  // namespace
 
 int CreateMainWindow() {
-    windowState = {};
-    windowState.thread = WinApi().GetCurrentThreadId();
-    SetupAsyncLoad(windowState.thread, PumpWindowMessagesUnlocked);
+    ForgetLastWindow();
+    mainWindow.thread = WinApi().GetCurrentThreadId();
+    SetupAsyncLoad(mainWindow.thread, PumpWindowMessagesUnlocked);
     InitializeFileHandles();
     SetDefaultWindowClassName();
     LogMemory();
@@ -152,12 +162,12 @@ int CreateMainWindow() {
     if (IsOtherCopyRunning()) return GiveUp();
 
     SetScreenSaver(false);
-    windowState.creating = true;
+    mainWindow.creating = true;
     RegisterWindowClass();
     SetDefaultWindowCaption();
-    windowState.cursorWanted = windowSettings.windowed;
-    windowState.window = windowSettings.windowed ? OpenFramedWindow() : OpenFullScreenWindow();
-    if (!windowState.window) {
+    ResetCursor(windowSettings.windowed);
+    mainWindow.handle = windowSettings.windowed ? OpenFramedWindow() : OpenFullScreenWindow();
+    if (!mainWindow.handle) {
         AddLogTextUtf16WithError(noWindowError, u"ウインドウの作成に失敗しました\n");
         WinUnregisterClass(windowSettings.className.c_str(), WinGetModuleHandle(nullptr));
         SetScreenSaver(true);
@@ -174,20 +184,19 @@ int CreateMainWindow() {
 }
 
 int DestroyMainWindow() {
-    WindowState& state = windowState;
-    if (state.window) {
+    if (mainWindow.handle) {
         AddLogTextUtf16(u"ウィンドウ関連の終了処理... ");
         SetScreenSaver(true);
-        if (WinApi().WINNLSEnableIME) WinApi().WINNLSEnableIME(state.window, true);
+        if (WinApi().WINNLSEnableIME) WinApi().WINNLSEnableIME(mainWindow.handle, true);
         SetCursorVisible(1);
         ReleaseWindowShape();
         ReleaseMenuBar();
         ReleaseToolbar();
         PostWindowClose();
         PumpWindowMessagesUnlocked();
-        if (!state.destroyed) {
+        if (!mainWindow.destroyed) {
             // The program's own message hook kept the window open.
-            WinApi().DestroyWindow(state.window);
+            WinApi().DestroyWindow(mainWindow.handle);
             PumpWindowMessagesUnlocked();
         }
         WinUnregisterClass(windowSettings.className.c_str(), WinGetModuleHandle(nullptr));
@@ -202,17 +211,31 @@ int DestroyMainWindow() {
         WinApi().timeGetDevCaps(&period, sizeof period);
         WinApi().timeEndPeriod(period.wPeriodMin);
     }
-    if (state.window) AddLogTextUtf16(u"完了\n");
-    state.window = nullptr;
+    if (mainWindow.handle) AddLogTextUtf16(u"完了\n");
+    mainWindow.handle = nullptr;
     return 0;
 }
 
 int PostWindowClose() {
-    if (!windowState.closePosted) {
-        windowState.closePosted = true;
-        WinPostMessage(windowState.window, win::WM_CLOSE, 0, 0);
+    if (!mainWindow.closePosted) {
+        mainWindow.closePosted = true;
+        WinPostMessage(mainWindow.handle, win::WM_CLOSE, 0, 0);
     }
     return 0;
+}
+
+void HandleCloseMessage(win::HWND window) {
+    AddLogTextUtf16(u"ウインドウを閉じようとしています\n");
+    if (!IsLibraryEnding()) mainWindow.closeRequested = true;
+    WinApi().DestroyWindow(window);
+}
+
+void HandleDestroyMessage() {
+    AddLogTextUtf16(u"ウインドウが破棄されようとしています\n");
+    mainWindow.destroyed = true;
+    WinApi().PostQuitMessage(0);
+    RequestLibraryEnd();
+    AddLogTextUtf16(u"ソフトを終了する準備が整いました\n");
 }
 
 void ForceForegroundWindow(win::HWND window, bool makeTopmost) {
@@ -226,7 +249,7 @@ void ForceForegroundWindow(win::HWND window, bool makeTopmost) {
     WinSystemParametersInfo(win::SPI_SETFOREGROUNDLOCKTIMEOUT, timeout, nullptr, 0);
     WinApi().AttachThreadInput(own, foreground, false);
     if (makeTopmost) {
-        WinApi().SetWindowPos(windowState.window, win::HWND_TOPMOST, 0, 0, 0, 0,
+        WinApi().SetWindowPos(mainWindow.handle, win::HWND_TOPMOST, 0, 0, 0, 0,
                               win::SWP_NOMOVE | win::SWP_NOSIZE | win::SWP_NOREDRAW);
     }
 }

@@ -36,12 +36,12 @@ int ShowMenuBar(bool show) {
     if (ShouldShowMenuBar() == menuBar.attached) return 0;
     AttachMenuBar(!menuBar.attached);
     if (!IsFittedFullScreen()) ApplyWindowStyle(false);
-    WinApi().UpdateWindow(windowState.window);
+    WinApi().UpdateWindow(mainWindow.handle);
     return 0;
 }
 
 bool ShouldShowMenuBar() {
-    return windowState.window && menuBar.menu && !menuBar.hidden && (!IsFittedFullScreen() || menuBar.pulledDown > 0);
+    return mainWindow.handle && menuBar.menu && !menuBar.hidden && (!IsFittedFullScreen() || menuBar.pulledDown > 0);
 }
 
 int AutoShowMenuBar() {
@@ -60,7 +60,7 @@ int AutoShowMenuBar() {
 void AttachMenuBar(bool attach) {
     if (!menuBar.menu || attach == menuBar.attached) return;
     menuBar.attached = attach;
-    WinApi().SetMenu(windowState.window, attach ? menuBar.menu : nullptr);
+    WinApi().SetMenu(mainWindow.handle, attach ? menuBar.menu : nullptr);
 }
 
 // A device paints over the menu unless it is told to leave room for the system's own drawing.
@@ -69,7 +69,7 @@ void FollowCursorOverMenuBar(int hit) {
     if (hit == win::HTMENU || hit == win::HTCAPTION) {
         if (menuBar.pulledDown >= mostPulls) return;
         backEnd->SetDeviceDialogBoxMode(true);
-        WinApi().DrawMenuBar(windowState.window);
+        WinApi().DrawMenuBar(mainWindow.handle);
         ++menuBar.pulledDown;
         SetCursorVisible(-1);
     } else if (hit != win::HTNOWHERE && menuBar.pulledDown > 0) {

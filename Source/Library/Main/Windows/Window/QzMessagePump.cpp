@@ -1,3 +1,4 @@
+#include <deque>
 #include <utility>
 
 #include "QzASyncLoad.h"
@@ -18,19 +19,25 @@ namespace qz {
 
 namespace {
 
+struct MessagePump {
+    bool pumping = false;
+    bool closed = false;                  // no message will come any more
+    std::deque<win::WPARAM> activations;  // changes that came while messages were handed out
+};
+MessagePump pump;
 bool inKeyInputPass = false;
 
-bool IsInactive() { return !windowSettings.runInBackground && (!windowState.active || windowState.area.minimized); }
+bool IsInactive() { return !windowSettings.runInBackground && (!IsWindowActive() || GetClientArea().minimized); }
 
 // False when the window has closed: what is left in the queue is nobody's any more.
 bool HandleMessage(win::MSG& message) {
     if (windowSettings.dialog && WinIsDialogMessage(windowSettings.dialog, &message)) return true;
     if (message.message == win::WM_ACTIVATEAPP && !IsFittedFullScreen()) {
-        windowState.active = win::LOWORD(message.wParam) != 0;
+        AssumeWindowActive(win::LOWORD(message.wParam) != 0);
     }
-    if (windowState.closed) return false;
+    if (pump.closed) return false;
     if (message.message == win::WM_QUIT) {
-        windowState.closed = true;
+        pump.closed = true;
         RequestLibraryEnd();
     }
     WinApi().TranslateMessage(&message);
@@ -67,29 +74,38 @@ void RunIdleWork() {
 
 // Runs once no message is left, so that devices and sounds never change in the middle of one.
 void HandleDelayedActivations() {
-    while (!windowState.closePosted && !windowState.activations.empty()) {
-        const win::WPARAM state = windowState.activations.front();
-        windowState.activations.pop_front();
+    while (!mainWindow.closePosted && !pump.activations.empty()) {
+        const win::WPARAM state = pump.activations.front();
+        pump.activations.pop_front();
         HandleActivation(state);
     }
 }
 
 void HandleMessages() {
-    WindowState& state = windowState;
-    const bool onWindowThread = WinApi().GetCurrentThreadId() == state.thread;
+    const bool onWindowThread = WinApi().GetCurrentThreadId() == mainWindow.thread;
     constexpr int passesAtTheEnd = 10;  // an inactive window must not hold up the end of the library
-    for (int passes = 1; !state.closed; ++passes) {
+    for (int passes = 1; !pump.closed; ++passes) {
         const bool any = HandleWaitingMessages();
         HandleDelayedActivations();
-        const bool waits = IsInactive() && !state.closePosted;
+        const bool waits = IsInactive() && !mainWindow.closePosted;
         if (waits) RunIdleWork();
         if (!onWindowThread || (!any && !waits)) break;
-        if ((IsLibraryEnding() || state.closeRequested) && passes >= passesAtTheEnd) break;
+        if ((IsLibraryEnding() || mainWindow.closeRequested) && passes >= passesAtTheEnd) break;
     }
     if (onWindowThread) AutoShowMenuBar();
 }
 
 }  // namespace
+
+void ResetMessagePump() { pump = {}; }
+
+void StockActivationMessage(win::WPARAM state) {
+    if (pump.pumping && !mainWindow.creating) {
+        pump.activations.push_back(state);
+    } else {
+        HandleActivation(state);
+    }
+}
 
 int PumpWindowMessages() {
     const FunctionLockGuard guard;
@@ -97,14 +113,13 @@ int PumpWindowMessages() {
 }
 
 int PumpWindowMessagesUnlocked() {
-    WindowState& state = windowState;
     if (inKeyInputPass) return 0;
-    if (state.window) {
-        const bool wasPumping = std::exchange(state.pumping, true);  // a message may lead to another pump
+    if (mainWindow.handle) {
+        const bool wasPumping = std::exchange(pump.pumping, true);  // a message may lead to another pump
         HandleMessages();
         RunSoundSteps();
         backEnd->ReleaseIdleDeviceObjects();
-        if (!state.closed) ServeMainThreadRequests();
+        if (!pump.closed) ServeMainThreadRequests();
         UpdateMusicHandles();
         RefreshKeyStatesOnce(false);
         TickJoypadVibration();
@@ -114,9 +129,9 @@ int PumpWindowMessagesUnlocked() {
         inKeyInputPass = true;
         ProcessKeyInputPass();
         inKeyInputPass = false;
-        state.pumping = wasPumping;
+        pump.pumping = wasPumping;
     }
-    return state.closed ? -1 : 0;
+    return pump.closed ? -1 : 0;
 }
 
 }  // namespace qz

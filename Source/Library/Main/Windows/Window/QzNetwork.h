@@ -65,7 +65,7 @@ struct NetworkState {
     win::HANDLE worker = nullptr;
     std::atomic<bool> workerMustEnd = false, workerEnded = false;
 };
-extern NetworkState network;  // cleared by QzNetwork.cpp
+extern NetworkState network;  // once it is filled, written by QzNetwork.cpp
 
 // 0 when no handle has the socket, else 1 or what AcceptNetWork gives.
 win::LRESULT OnSocketEvent(win::HWND window, win::UINT message, win::WPARAM socket, win::LPARAM event);

@@ -9,7 +9,7 @@ namespace qz {
 ScreenLog screenLog;
 
 bool IsLogOutputReady() {
-    return windowState.window && (graphicsSystem.api == GraphicsApi::Direct3D11 || HasDirectDrawObject());
+    return mainWindow.handle && (graphicsSystem.api == GraphicsApi::Direct3D11 || HasDirectDrawObject());
 }
 
 int InitializeScreenLog() {

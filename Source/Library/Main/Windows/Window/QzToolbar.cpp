@@ -41,7 +41,7 @@ win::HBITMAP LoadBitmapResource(int id) {
 bool OpenToolbar(win::HBITMAP bitmap, int buttonCount) {
     WinApi().InitCommonControls();
     toolbar.window = WinCreateWindowEx(0, win::TOOLBARCLASSNAMEW, nullptr, win::WS_CHILD | win::WS_VISIBLE, 0, 0, 0, 0,
-                                       windowState.window, nullptr, WinGetModuleHandle(nullptr), nullptr);
+                                       mainWindow.handle, nullptr, WinGetModuleHandle(nullptr), nullptr);
     if (!toolbar.window) return false;
     Tell(win::TB_BUTTONSTRUCTSIZE, sizeof(win::TBBUTTON));
     const win::TBADDBITMAP added = {bitmap};

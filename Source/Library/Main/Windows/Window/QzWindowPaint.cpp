@@ -9,6 +9,8 @@ namespace {
 // Parts of a window are uncovered one after the other, so they are shown together, no oftener than this.
 constexpr int partRepaintMilliseconds = 64;
 
+std::optional<int> repaintWaitsSince;  // when a part was uncovered, in milliseconds
+
 void FillBackground(win::HDC context, const RECT& area) {
     const ColorRGBA& color = drawState.background;
     win::HBRUSH brush = WinApi().CreateSolidBrush(win::RGB(color.red, color.green, color.blue));
@@ -22,7 +24,7 @@ void PresentAtOnce() {
 }
 
 bool PresentIfDue() {
-    std::optional<int>& since = windowState.repaintWaitsSince;
+    std::optional<int>& since = repaintWaitsSince;
     if (!since || MillisecondsBetween(*since, GetMillisecondCount()) <= partRepaintMilliseconds) return false;
     PresentAtOnce();
     since = GetMillisecondCount();
@@ -38,16 +40,18 @@ int OnWindowPaint(win::HDC context, const RECT& area, bool fill) {
     WinApi().GetClientRect(GetOutputWindowHandle(), &client);
     if (area == client) {
         PresentAtOnce();
-    } else if (windowState.repaintWaitsSince) {
+    } else if (repaintWaitsSince) {
         PresentIfDue();
     } else {
-        windowState.repaintWaitsSince = GetMillisecondCount();
+        repaintWaitsSince = GetMillisecondCount();
     }
     return 0;
 }
 
 void RunDelayedRepaint() {
-    if (PresentIfDue()) windowState.repaintWaitsSince.reset();
+    if (PresentIfDue()) repaintWaitsSince.reset();
 }
+
+void ResetDelayedRepaint() { repaintWaitsSince.reset(); }
 
 }  // namespace qz

@@ -11,7 +11,6 @@
 #include "QzNetwork.h"
 #include "QzSoundSystem.h"
 #include "QzSystemInfo.h"
-#include "QzSystemState.h"
 #include "QzToolbar.h"
 #include "QzWindowShape.h"
 #include "QzWindowState.h"
@@ -20,6 +19,14 @@
 namespace qz {
 
 namespace {
+
+// What earlier messages have left for later ones.
+struct Remembered {
+    MouseWheel wheel;
+    bool inModalLoop = false;  // the player moves the window or uses its menu
+    int lastCharacter = 0, lastCharacterTime = 0;
+};
+Remembered remembered;
 
 constexpr win::WPARAM systemCommandBits = 0xFFF0;  // the others are for the system itself
 
@@ -42,13 +49,12 @@ constexpr int keyEcho = 40, characterEcho = 39;
 
 bool IsRepeated(int character, int milliseconds) {
     const int now = GetMillisecondCount();
-    WindowState& state = windowState;
-    if (GetOsVersionCode() >= osVersion::windows10 && character == state.lastCharacter &&
-        MillisecondsBetween(state.lastCharacterTime, now) <= milliseconds) {
+    if (GetOsVersionCode() >= osVersion::windows10 && character == remembered.lastCharacter &&
+        MillisecondsBetween(remembered.lastCharacterTime, now) <= milliseconds) {
         return true;
     }
-    state.lastCharacter = character;
-    state.lastCharacterTime = now;
+    remembered.lastCharacter = character;
+    remembered.lastCharacterTime = now;
     return false;
 }
 
@@ -59,7 +65,7 @@ void TurnWheel(int& turned, win::WPARAM wParam) {
 }
 
 void LogMouseButton(win::UINT message, win::LPARAM inClient) {
-    const RECT& client = windowState.area.onScreen;
+    const RECT& client = GetClientArea().onScreen;
     const auto [x, y] = ScreenToDrawCoordinates({client.left + static_cast<int16_t>(win::LOWORD(inClient)),
                                                  client.top + static_cast<int16_t>(win::HIWORD(inClient))});
     const int button = message <= win::WM_LBUTTONUP   ? mouseButton::left
@@ -72,7 +78,7 @@ void LogMouseButton(win::UINT message, win::LPARAM inClient) {
 }
 
 void HandleDisplayChange(int colorBits) {
-    if (IsFittedFullScreen() || windowState.area.changingMode || colorBits == GetScreenColorBits()) return;
+    if (IsFittedFullScreen() || GetClientArea().changingMode || colorBits == GetScreenColorBits()) return;
     // Software and devices both go on with 16 and 32 bits; nothing draws with others.
     if (colorBits != 24 && colorBits != 8) {
         ResumeSuspendedMovies();
@@ -123,32 +129,21 @@ bool IsOverHiddenMenuBar(win::LPARAM position) {
 
 // While the player moves the window or uses its menu, the program stands still as if it were inactive.
 void EnterModalLoop() {
-    if (windowState.inModalLoop || IsFittedFullScreen()) return;
-    windowState.inModalLoop = true;
+    if (remembered.inModalLoop || IsFittedFullScreen()) return;
+    remembered.inModalLoop = true;
     HandleActivation(0);
 }
 
 void LeaveModalLoop() {
-    if (!windowState.inModalLoop) return;
-    windowState.inModalLoop = false;
+    if (!remembered.inModalLoop) return;
+    remembered.inModalLoop = false;
     StockActivationMessage(win::WA_ACTIVE);
 }
 
-void HandleDestroy() {
-    AddLogTextUtf16(u"ウインドウが破棄されようとしています\n");
-    windowState.destroyed = true;
-    WinApi().PostQuitMessage(0);
-    RequestLibraryEnd();
-    AddLogTextUtf16(u"ソフトを終了する準備が整いました\n");
-}
-
-void HandleClose(win::HWND window) {
-    AddLogTextUtf16(u"ウインドウを閉じようとしています\n");
-    if (!IsLibraryEnding()) windowState.closeRequested = true;
-    WinApi().DestroyWindow(window);
-}
-
 }  // namespace
+
+void ResetWindowProc() { remembered = {}; }
+MouseWheel& GetWindowMouseWheel() { return remembered.wheel; }
 
 std::optional<char16_t> GetTypedCharacter(win::UINT message, win::WPARAM code) {
     const bool isNewSystem = GetOsVersionCode() >= osVersion::windows10;
@@ -172,14 +167,14 @@ win::LRESULT MainWindowProc(win::HWND window, win::UINT message, win::WPARAM wPa
     }
     if (message == win::WM_CREATE) ApplyWindowRegion(window);
     // The first messages come before the window is known here.
-    if (!windowState.window) return WinDefWindowProc(window, message, wParam, lParam);
+    if (!mainWindow.handle) return WinDefWindowProc(window, message, wParam, lParam);
 
     switch (message) {
         case win::WM_DESTROY:
-            HandleDestroy();
+            HandleDestroyMessage();
             break;
         case win::WM_MOVE:
-            if (!IsFittedFullScreen() && !windowState.area.changingMode) OnWindowMoved();
+            if (!IsFittedFullScreen() && !GetClientArea().changingMode) OnWindowMoved();
             break;
         case win::WM_SIZE:
             HandleSizeMessage(wParam);
@@ -197,7 +192,7 @@ win::LRESULT MainWindowProc(win::HWND window, win::UINT message, win::WPARAM wPa
             HandlePaint(window);
             break;
         case win::WM_CLOSE:
-            HandleClose(window);
+            HandleCloseMessage(window);
             return 0;
         case win::WM_DISPLAYCHANGE:
             HandleDisplayChange(static_cast<int>(wParam));
@@ -234,10 +229,10 @@ win::LRESULT MainWindowProc(win::HWND window, win::UINT message, win::WPARAM wPa
             ApplyCursorRule();
             break;
         case win::WM_MOUSEWHEEL:
-            TurnWheel(windowState.wheel.vertical, wParam);
+            TurnWheel(remembered.wheel.vertical, wParam);
             break;
         case win::WM_MOUSEHWHEEL:
-            TurnWheel(windowState.wheel.horizontal, wParam);
+            TurnWheel(remembered.wheel.horizontal, wParam);
             break;
         case win::WM_KEYDOWN:
         case win::WM_CHAR:

@@ -21,7 +21,7 @@ SIZE GetUnscaledPictureSize() {
 
 // What a maximised window has for the picture, in its client area.
 RECT GetMaximizedRoom() {
-    const RECT& client = windowState.area.maximizedOnScreen;
+    const RECT& client = GetClientArea().maximizedOnScreen;
     return {0, GetToolbarWindowHeight(), Width(client), Height(client)};
 }
 
@@ -73,7 +73,7 @@ double GetWindowScale(double* x, double* y) {
     double scaleX = windowSettings.scaleX, scaleY = windowSettings.scaleY;
     if (IsFittedFullScreen()) {
         scaleX = scaleY = 1;
-    } else if (windowState.area.maximized && windowSettings.scalesWithWindow) {
+    } else if (GetClientArea().maximized && windowSettings.scalesWithWindow) {
         const RECT area = GetMaximizedRoom();
         const SIZE screen = GetUnscaledPictureSize();
         const double scale = std::min((Width(area) - 1) / static_cast<double>(screen.cx),
@@ -88,8 +88,8 @@ double GetWindowScale(double* x, double* y) {
 void HandleSizingMessage(win::WPARAM edge, RECT& outer) {
     if (IsFittedFullScreen()) return;
     RECT window, client;
-    WinApi().GetWindowRect(windowState.window, &window);
-    if (!WinApi().GetClientRect(windowState.window, &client)) return;
+    WinApi().GetWindowRect(mainWindow.handle, &window);
+    if (!WinApi().GetClientRect(mainWindow.handle, &client)) return;
     const int bar = windowSettings.scalesWithWindow ? GetToolbarWindowHeight() : 0;
     const SIZE frame = {Width(window) - client.right, Height(window) - client.bottom + bar};
     const SIZE proposed = {Width(outer) - frame.cx, Height(outer) - frame.cy};
@@ -121,14 +121,14 @@ RECT GetPictureArea() {
     if (!windowSettings.windowed) return ComputeFullScreenViewRect();
     const SIZE size = GetScaledWindowSize();
     const RECT room = GetMaximizedRoom();
-    const bool centred = windowState.area.maximized && windowSettings.scalesWithWindow;
+    const bool centred = GetClientArea().maximized && windowSettings.scalesWithWindow;
     const int left = centred ? (Width(room) - size.cx) / 2 : 0;
     const int top = room.top + (centred ? (Height(room) - size.cy) / 2 : 0);
     return {left, top, left + size.cx, top + size.cy};
 }
 
 POINT ScreenToDrawCoordinates(POINT position) {
-    const RECT picture = GetPictureArea(), &client = windowState.area.onScreen;
+    const RECT picture = GetPictureArea(), &client = GetClientArea().onScreen;
     if (IsEmptyRect(picture)) return position;
     const SIZE screen = GetScreenSizeSetting();
     const int64_t x = position.x - client.left - picture.left, y = position.y - client.top - picture.top;
@@ -136,7 +136,7 @@ POINT ScreenToDrawCoordinates(POINT position) {
 }
 
 POINT DrawToScreenCoordinates(POINT position) {
-    const RECT picture = GetPictureArea(), &client = windowState.area.onScreen;
+    const RECT picture = GetPictureArea(), &client = GetClientArea().onScreen;
     const SIZE screen = GetScreenSizeSetting();
     return {client.left + picture.left + ToPicture(position.x, screen.cx, Width(picture)),
             client.top + picture.top + ToPicture(position.y, screen.cy, Height(picture))};
@@ -145,7 +145,7 @@ POINT DrawToScreenCoordinates(POINT position) {
 bool IsCursorInClientArea() {
     POINT cursor;
     WinApi().GetCursorPos(&cursor);
-    RECT belowToolbar = windowState.area.onScreen;
+    RECT belowToolbar = GetClientArea().onScreen;
     belowToolbar.top += GetToolbarWindowHeight();
     return IsWithin(cursor, belowToolbar);
 }

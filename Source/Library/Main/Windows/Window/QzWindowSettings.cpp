@@ -1,6 +1,5 @@
 #include "QzChar.h"
 #include "QzInputClients.h"
-#include "QzSystemState.h"
 #include "QzWindowState.h"
 
 // What the program chooses for its window, and what it may ask about it.
@@ -63,7 +62,7 @@ void SetDefaultWindowCaption() {
 int SetMainWindowCaption(const char* text) {
     constexpr size_t longestCaption = 255;
     windowSettings.caption = NarrowToWide(text).substr(0, longestCaption);
-    if (windowState.window) WinSetWindowText(windowState.window, windowSettings.caption->c_str());
+    if (mainWindow.handle) WinSetWindowText(mainWindow.handle, windowSettings.caption->c_str());
     return 0;
 }
 
@@ -75,40 +74,9 @@ win::HICON LoadWindowIcon() {
 
 int SetWindowIconResource(int id) {
     windowSettings.icon = id;
-    if (windowState.window) {
-        WinSetClassLong(windowState.window, win::GCL_HICON, reinterpret_cast<win::LPARAM>(LoadWindowIcon()));
+    if (mainWindow.handle) {
+        WinSetClassLong(mainWindow.handle, win::GCL_HICON, reinterpret_cast<win::LPARAM>(LoadWindowIcon()));
     }
-    return 0;
-}
-
-int SetCursorVisible(int visible) {
-    WindowState& state = windowState;
-    if (visible != -1) {
-        state.cursorWanted = visible == 1;
-        if (state.cursorWanted == state.cursorShown) return 0;
-    }
-    state.cursorShown = state.cursorWanted;
-    ApplyCursorRule();
-    return PostCursorMessage();
-}
-
-bool GetCursorVisibleFlag() { return windowState.cursorWanted; }
-
-// A hidden cursor shows again where it leaves the picture, over the frame of the window.
-void ApplyCursorRule() {
-    if (!windowState.cursorShown && (!windowSettings.windowed || IsCursorInClientArea())) {
-        WinApi().SetCursor(nullptr);
-        while (WinApi().ShowCursor(false) >= 0) {
-        }
-    } else {
-        while (WinApi().ShowCursor(true) < 0) {
-        }
-    }
-}
-
-int PostCursorMessage() {
-    if (!windowState.window) return 0;
-    WinPostMessage(windowState.window, win::WM_SETCURSOR, reinterpret_cast<win::WPARAM>(windowState.window), 0);
     return 0;
 }
 
@@ -138,34 +106,17 @@ int EnableDesktopComposition(bool enable) {
 }
 
 WindowLayering GetWindowLayering() { return windowSettings.layering; }
-bool IsWindowActive() { return windowState.active; }
-bool IsWindowCloseRequested() { return windowState.closeRequested; }
-bool IsClosingForDisplayChange() { return windowState.closePosted; }
-win::HWND GetMainWindowHandle() { return windowState.window; }
-win::HWND GetOutputWindowHandle() { return windowState.window; }
-bool IsMainWindowDestroyed() { return windowState.destroyed; }
-const ClientArea& GetClientArea() { return windowState.area; }
-MouseWheel& GetWindowMouseWheel() { return windowState.wheel; }
+bool IsWindowCloseRequested() { return mainWindow.closeRequested; }
+bool IsClosingForDisplayChange() { return mainWindow.closePosted; }
+win::HWND GetMainWindowHandle() { return mainWindow.handle; }
+win::HWND GetOutputWindowHandle() { return mainWindow.handle; }
+bool IsMainWindowDestroyed() { return mainWindow.destroyed; }
 
 int GetMainWindowPosition(int* x, int* y) {
     RECT outer;
-    WinApi().GetWindowRect(windowState.window, &outer);
+    WinApi().GetWindowRect(mainWindow.handle, &outer);
     if (x) *x = outer.left;
     if (y) *y = outer.top;
-    return 0;
-}
-
-bool NeedsInactiveWait() {
-    const WindowState& state = windowState;
-    if (presentState.presenting || state.handlingActivation) return false;
-    if (state.active && !state.area.minimized) return false;
-    return !windowSettings.runInBackground;
-}
-
-int WaitWhileInactive() {
-    while (NeedsInactiveWait()) {
-        if (IsEndRequested() || !windowState.window || PumpWindowMessagesUnlocked() != 0) return -1;
-    }
     return 0;
 }
 

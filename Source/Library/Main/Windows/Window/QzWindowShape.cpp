@@ -22,7 +22,7 @@ BaseImage layerPixels;
 void ReplaceRegion(win::HRGN next) {
     if (!region && !next) return;
     WinApi().DeleteObject(std::exchange(region, next));
-    if (windowState.window) WinApi().SetWindowRgn(windowState.window, region, true);
+    if (mainWindow.handle) WinApi().SetWindowRgn(mainWindow.handle, region, true);
 }
 
 void ReleaseLayer() {
@@ -54,7 +54,7 @@ void ShowLayer(win::HDC source, SIZE size, bool blends) {
     GetMainWindowPosition(&position.x, &position.y);
     const POINT corner;
     const win::BLENDFUNCTION blend = {.SourceConstantAlpha = 255, .AlphaFormat = win::AC_SRC_ALPHA};
-    WinApi().UpdateLayeredWindow(windowState.window, nullptr, &position, &size, source, &corner,
+    WinApi().UpdateLayeredWindow(mainWindow.handle, nullptr, &position, &size, source, &corner,
                                  win::RGB(key >> 16, key >> 8, key), &blend,
                                  blends ? win::ULW_ALPHA : win::ULW_COLORKEY);
 }

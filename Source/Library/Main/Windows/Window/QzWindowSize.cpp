@@ -12,6 +12,14 @@ namespace qz {
 
 namespace {
 
+struct WindowPlace {
+    ClientArea area;
+    RECT maximizedOuter, lastMaximizedOuter;
+    bool placed = false;   // it has been centred once
+    bool placing = false;  // the library itself moves it just now
+};
+WindowPlace place;
+
 struct StyleRow {
     int showCommand;
     FrameStyle windowed;
@@ -58,15 +66,15 @@ POINT CentredPosition(const DisplayInfo& display, SIZE size) {
 }
 
 void SetFrameStyle(const FrameStyle& frame) {
-    WinSetWindowLong(windowState.window, win::GWL_EXSTYLE, static_cast<win::LONG>(frame.extended));
-    WinSetWindowLong(windowState.window, win::GWL_STYLE, static_cast<win::LONG>(frame.style));
+    WinSetWindowLong(mainWindow.handle, win::GWL_EXSTYLE, static_cast<win::LONG>(frame.extended));
+    WinSetWindowLong(mainWindow.handle, win::GWL_STYLE, static_cast<win::LONG>(frame.style));
 }
 
 // With a size message that follows from this, the desktop has no news.
 void Place(win::HWND order, POINT corner, SIZE size, win::UINT flags) {
-    const bool wasPlacing = std::exchange(windowState.placing, true);
-    WinApi().SetWindowPos(windowState.window, order, corner.x, corner.y, size.cx, size.cy, flags);
-    windowState.placing = wasPlacing;
+    const bool wasPlacing = std::exchange(place.placing, true);
+    WinApi().SetWindowPos(mainWindow.handle, order, corner.x, corner.y, size.cx, size.cy, flags);
+    place.placing = wasPlacing;
 }
 
 SIZE GetFramedClientSize() {
@@ -75,13 +83,12 @@ SIZE GetFramedClientSize() {
 }
 
 void ApplyWindowedStyle(bool centre) {
-    const WindowState& state = windowState;
     const DisplayInfo& display = GetDisplaySettings();
     AddLogTextUtf16(u"ウインドウスタイルをウインドウモード用に変更します... ");
-    const RECT& client = state.area.onScreen;
+    const RECT& client = place.area.onScreen;
     const SIZE inside = windowSettings.scalesWithWindow ? GetFramedClientSize() : SIZE{Width(client), Height(client)};
     FrameStyle frame = GetFrameStyle(true);
-    if (state.placed) frame.style |= win::WS_VISIBLE;
+    if (place.placed) frame.style |= win::WS_VISIBLE;
     SetFrameStyle(frame);
 
     const RECT outer = AddFrame(inside, frame);
@@ -92,7 +99,7 @@ void ApplyWindowedStyle(bool centre) {
               std::max(corner.y, display.desktop.top + outer.top)};
     if (!centre) GetMainWindowPosition(&corner.x, &corner.y);
     // A style that stays maximised leaves the window's place to the desktop.
-    const bool staysMaximized = state.area.maximized && frame.style & win::WS_MAXIMIZE;
+    const bool staysMaximized = place.area.maximized && frame.style & win::WS_MAXIMIZE;
     Place(win::HWND_NOTOPMOST, windowSettings.position.value_or(corner), size,
           staysMaximized ? win::SWP_NOMOVE | win::SWP_NOSIZE : 0);
     ReadClientArea();
@@ -100,11 +107,10 @@ void ApplyWindowedStyle(bool centre) {
 }
 
 void ApplyFullScreenStyle() {
-    const WindowState& state = windowState;
     AddLogTextUtf16(u"ウインドウスタイルをフルスクリーンモード用に変更します... ");
     SetFrameStyle(fullScreenStyle);
-    WinApi().ShowWindow(state.window, win::SW_SHOW);
-    WinApi().UpdateWindow(state.window);
+    WinApi().ShowWindow(mainWindow.handle, win::SW_SHOW);
+    WinApi().UpdateWindow(mainWindow.handle);
     const RECT area = GetFullScreenWindowArea();
     Place(win::HWND_TOPMOST, {area.left, area.top}, {Width(area), Height(area)}, win::SWP_NOREDRAW);
     ReadClientArea();
@@ -112,6 +118,9 @@ void ApplyFullScreenStyle() {
 }
 
 }  // namespace
+
+void ResetWindowPlace() { place = {}; }
+const ClientArea& GetClientArea() { return place.area; }
 
 FrameStyle GetFrameStyle(bool windowed) {
     if (!windowed) return fullScreenStyle;
@@ -153,9 +162,9 @@ RECT GetFullScreenWindowArea() {
 void ReadClientArea() {
     RECT client;
     POINT corner;
-    if (!WinApi().GetClientRect(windowState.window, &client)) return;
-    WinApi().ClientToScreen(windowState.window, &corner);
-    windowState.area.onScreen = {corner.x, corner.y, corner.x + client.right, corner.y + client.bottom};
+    if (!WinApi().GetClientRect(mainWindow.handle, &client)) return;
+    WinApi().ClientToScreen(mainWindow.handle, &corner);
+    place.area.onScreen = {corner.x, corner.y, corner.x + client.right, corner.y + client.bottom};
 }
 
 int ChangeWindowMode(bool windowed) {
@@ -163,41 +172,40 @@ int ChangeWindowMode(bool windowed) {
     if (windowed == windowSettings.windowed) return 0;
     StoreWindowModeFlag(windowed);
     AddLogTextUtf16(windowed ? u"ウインドウモードフラグが立てられました\n" : u"ウインドウモードフラグが倒されました\n");
-    if (!windowState.window) return 0;
+    if (!mainWindow.handle) return 0;
 
     // A place asked for in the other mode is no place for this one.
     ForgetWindowPosition();
-    windowState.placed = true;
-    windowState.area.changingMode = true;
+    place.placed = true;
+    place.area.changingMode = true;
     AttachMenuBar(windowed && !menuBar.hidden);
     ApplyWindowStyle();
     const int result = ChangeScreenMode({.force = true});
-    windowState.area.changingMode = false;
+    place.area.changingMode = false;
     return result;
 }
 
 bool IsWindowedMode() { return windowSettings.windowed; }
 
 int ApplyWindowStyle(bool centre) {
-    if (!windowState.window) return 0;
+    if (!mainWindow.handle) return 0;
     if (windowSettings.windowed) {
         ApplyWindowedStyle(centre);
     } else {
         ApplyFullScreenStyle();
     }
     AddLogTextUtf16(u"完了\n");
-    WinApi().SetActiveWindow(windowState.window);
+    WinApi().SetActiveWindow(mainWindow.handle);
     ApplyDragAcceptFiles();
     return PostCursorMessage();
 }
 
 int OnWindowSized() {
-    WindowState& state = windowState;
-    if (!state.window || IsFittedFullScreen()) return 0;
+    if (!mainWindow.handle || IsFittedFullScreen()) return 0;
     RECT outer, client;
-    WinApi().GetWindowRect(state.window, &outer);
-    if (!WinApi().GetClientRect(state.window, &client)) return 0;
-    RECT& onScreen = state.area.onScreen;
+    WinApi().GetWindowRect(mainWindow.handle, &outer);
+    if (!WinApi().GetClientRect(mainWindow.handle, &client)) return 0;
+    RECT& onScreen = place.area.onScreen;
     onScreen = {onScreen.left, onScreen.top, onScreen.left + client.right, onScreen.top + client.bottom};
 
     const DisplayInfo& display = GetDisplaySettings();
@@ -212,46 +220,45 @@ int OnWindowSized() {
         const POINT corner = *windowSettings.position;
         outer = {corner.x, corner.y, corner.x + Width(outer), corner.y + Height(outer)};
         if (!IsLibraryStarting() && !screenSettings.changingMode) ForgetWindowPosition();
-    } else if (state.area.maximized) {
-        outer = state.lastMaximizedOuter = state.maximizedOuter;
+    } else if (place.area.maximized) {
+        outer = place.lastMaximizedOuter = place.maximizedOuter;
     }
     // Sends the next size message only when the size differs, so this comes to an end.
     Place(nullptr, {outer.left, outer.top}, {Width(outer), Height(outer)}, win::SWP_NOZORDER);
     FitToolbar();
 
-    if (!state.placed) {
-        state.placed = true;
+    if (!place.placed) {
+        place.placed = true;
         ApplyWindowStyle();
     }
     return 0;
 }
 
 void HandleSizeMessage(win::WPARAM kind) {
-    WindowState& state = windowState;
     const bool maximizes = kind == win::SIZE_MAXIMIZED;
     const auto takeMaximizedPlace = [&](const RECT& outer) {
         ReadClientArea();
-        state.area.maximizedOnScreen = state.area.onScreen;
-        state.maximizedOuter = outer;
+        place.area.maximizedOnScreen = place.area.onScreen;
+        place.maximizedOuter = outer;
     };
     RECT outer;
-    WinApi().GetWindowRect(state.window, &outer);
-    if (maximizes && state.area.maximized) {
+    WinApi().GetWindowRect(mainWindow.handle, &outer);
+    if (maximizes && place.area.maximized) {
         // A desktop may tell of the state first and of the size later, and it changes the size when its room changes.
-        if (!state.placing) takeMaximizedPlace(outer);
-    } else if (maximizes && !state.area.minimized) {
+        if (!place.placing) takeMaximizedPlace(outer);
+    } else if (maximizes && !place.area.minimized) {
         // The system tells where the window would go; what the last size pass made of it counts.
-        const RECT& before = state.maximizedOuter;
-        const int x = before.left - state.lastMaximizedOuter.left, y = before.top - state.lastMaximizedOuter.top;
+        const RECT& before = place.maximizedOuter;
+        const int x = before.left - place.lastMaximizedOuter.left, y = before.top - place.lastMaximizedOuter.top;
         outer = {outer.left + x, outer.top + y, outer.right + x, outer.bottom + y};
         const int same = (outer.left == before.left) + (outer.top == before.top) + (outer.right == before.right) +
                          (outer.bottom == before.bottom);
         // With three edges where they were, it is the same place.
         if (same < 3) takeMaximizedPlace(outer);
     }
-    state.area.maximized = maximizes;
-    state.area.minimized = kind == win::SIZE_MINIMIZED;
-    if (!state.area.minimized) OnWindowSized();
+    place.area.maximized = maximizes;
+    place.area.minimized = kind == win::SIZE_MINIMIZED;
+    if (!place.area.minimized) OnWindowSized();
 }
 
 }  // namespace qz

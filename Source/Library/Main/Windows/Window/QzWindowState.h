@@ -1,6 +1,5 @@
 #pragma once
 
-#include <deque>
 #include <optional>
 #include <string>
 #include <vector>
@@ -40,38 +39,25 @@ void ForgetWindowPosition();
 void SetDefaultWindowClassName();  // where the program chose none
 void SetDefaultWindowCaption();
 
-// What goes on in the open window. QzMainWindow.cpp sets it up; after that a field is written where the message or the
-// step that changes it is handled.
-struct WindowState {
-    win::HWND window = nullptr;
+// The window's life, from its making to its end.
+struct MainWindow {
+    win::HWND handle = nullptr;
     uint32_t thread = 0;
-    ClientArea area;
-    RECT maximizedOuter, lastMaximizedOuter;
-
-    bool creating = false;  // until the first size pass is done
-    bool placed = false;    // it has been centred once
-    bool placing = false;   // the library itself moves it just now
-    bool active = false;
-    bool destroyed = false;
+    bool creating = false;        // until the first size pass is done
     bool closePosted = false;     // the library closes it by itself
     bool closeRequested = false;  // it was closed before the library ended
-    bool closed = false;          // no message will come any more
-
-    bool cursorWanted = true, cursorShown = true;
-    MouseWheel wheel;
-    bool inModalLoop = false;  // the player moves the window or uses its menu
-    bool handlingActivation = false;
-
-    std::deque<win::WPARAM> activations;  // changes that came while messages were handed out
-    bool pumping = false;
-
-    std::optional<int> repaintWaitsSince;  // when a part of it was uncovered, in milliseconds
-    std::vector<std::u16string> droppedFiles;
-
-    int lastCharacterTime = 0;
-    int lastCharacter = 0;
+    bool destroyed = false;
 };
-extern WindowState windowState;
+extern MainWindow mainWindow;  // written by QzMainWindow.cpp
+
+// Its place, activation, cursor and the rest each belong to the file of that subject. These make the files forget
+// the last window.
+void ResetWindowPlace();
+void ResetActivation();
+void ResetCursor(bool wanted = true);
+void ResetWindowProc();
+void ResetDelayedRepaint();
+void ResetMessagePump();  // it no longer reports the end
 
 int InitializeLibraryUnlocked();
 int TerminateLibraryUnlocked();
@@ -80,6 +66,9 @@ bool NeedsInactiveWait();
 
 int CreateMainWindow();  // -1 on failure
 int DestroyMainWindow();
+int PostWindowClose();  // only the first call posts it
+void HandleCloseMessage(win::HWND window);
+void HandleDestroyMessage();
 win::HICON LoadWindowIcon();
 int OnWindowSized();
 int EnableDesktopComposition(bool enable);
@@ -112,11 +101,12 @@ int PostCursorMessage();  // has the rule applied once the waiting messages are 
 
 int ApplyDragAcceptFiles();
 void TakeDroppedFiles(win::HDROP drop);  // keeps the first 1000 names
+const std::vector<std::u16string>& GetDroppedFiles();
 int ClearDroppedFiles();
 
 // `state`: 0 for an inactive window, up to 0xFFFF for an active one, above for a minimised one.
 void HandleActivation(win::WPARAM state);
 void StockActivationMessage(win::WPARAM state);  // puts it off while messages are handed out
-int PostWindowClose();                           // only the first call posts it
+void AssumeWindowActive(bool active);            // devices and sounds stay as they are
 
 }  // namespace qz
