@@ -174,7 +174,7 @@ TEST_F(JoypadTest, MotorsRunForTheirTimeAndOnlyInFront) {
     for (const Pad::Kind kind : {Pad::controller, Pad::joystick}) {
         Pad pad(kind);
         NextFrame();
-        inputSystem.pads.at(0)->motors = {
+        joypads.at(0)->motors = {
             {{.playing = true, .power = 2000}, {.playing = true, .playTime = 100, .lastTick = GetMillisecondCount()}}};
         NextFrame(90);
         EXPECT_EQ(pad.motors, std::pair(13107, 65535));
@@ -237,7 +237,7 @@ TEST_F(JoypadTest, WmiTellsWhichJoysticksAreXInputPads) {
     for (const auto& [id, padCount] : cases) {
         devices.all[22].id = id;
         SetupJoypads();
-        EXPECT_EQ(inputSystem.pads.size(), padCount);
+        EXPECT_EQ(joypads.size(), padCount);
     }
     EXPECT_EQ(locator.holders | locator.services.holders | devices.holders, 0);
     for (const PnpDevice& device : devices.all) EXPECT_EQ(device.holders, 0);

@@ -138,7 +138,7 @@ TEST_F(InputTest, LogsClicksSoThatPressesAndReleasesAlternate) {
     Send(win::WM_RBUTTONDOWN, 0, win::MAKELPARAM(10, 20));
     Send(win::WM_RBUTTONDOWN, 0, win::MAKELPARAM(-3, 40));
     Send(win::WM_MBUTTONUP, 0, win::MAKELPARAM(5, 6));
-    const MouseLogs& logs = inputSystem.mouseLogs;
+    const MouseLogs& logs = mouseLogs;
     EXPECT_THAT(logs.events, ElementsAre(MouseEvent{Press, 2, 10, 20}, MouseEvent{Release, 2, -100, -100, true},
                                          MouseEvent{Press, 2, -3, 40}, MouseEvent{Release, 4, 5, 6}));
     for (int i = 0; i < 70; ++i) Send(win::WM_LBUTTONDOWN);
@@ -148,7 +148,7 @@ TEST_F(InputTest, LogsClicksSoThatPressesAndReleasesAlternate) {
 
 TEST_F(InputTest, FollowsFingers) {
     using ::testing::Field;
-    const TouchStore& touch = inputSystem.touch;
+    const TouchStore& touch = touchStore;
     StoreTouchFrame(0, {{1, 10, 11}, {2, 20, 21}});
     StoreTouchFrame(1, {{3, 30, 31}, {1, 12, 13}});
     int x, y, id;

@@ -10,7 +10,7 @@ inline constexpr uint32_t fullBrightness = 0xFFFFFF;
 
 // Only glyphs that are drawn as graphs obey it.
 enum class TextDrawPart { EdgeAndBody, Body, Edge };
-extern TextDrawPart textDrawPart;
+extern TextDrawPart textDrawPart;  // a setting that the library only reads
 
 // The glyphs that lie in a texture, and image glyphs.
 void DrawGlyphGraphs(FontHandle& font, TextCharacters text, const TextPlacement& place, TextColors colors);

@@ -25,23 +25,25 @@ struct CandidateList {
     size_t selection = 0;
 };
 
+// What the input method said last.
 struct ImeState {
-    bool callerWish = false, fieldWish = false;  // either one enables it
-    bool enabled = false;
-    bool open = false;  // as it said last
+    bool open = false;
     bool composing = false;
-    bool restartPending = false;
-    bool textServicesOff = false;  // a setting
     ImeComposition composition;
     std::optional<CandidateList> candidates;
 };
-extern ImeState imeState;
+extern ImeState imeState;  // written by QzImeMessages.cpp
 
-inline bool IsImeOpen() { return imeState.enabled && imeState.open; }
+void ResetImeState();
+void ForgetImeComposition();
+void AbandonImeComposing();  // the same, and the candidates go and it composes no longer
+void ReplaceImeCandidates(std::optional<CandidateList> candidates);
+
+bool IsImeOpen();  // never while it is disabled
 inline bool IsImeComposing() { return imeState.composing; }
 
-void StartIme();  // keeps the caller's wish
-void ApplyImeEnable(bool force = false);
+void StartIme();                  // keeps the caller's wish
+void WishImeForField(bool wish);  // it is enabled while a field or the caller wishes it
 void CancelImeComposition();
 
 // An input method may hang when its window comes back. It is closed and opened again in the next pass of the pump.

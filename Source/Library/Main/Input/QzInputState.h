@@ -33,6 +33,16 @@ private:
     int frameStart_ = 0;
 };
 
+struct KeysAndButtons {
+    PressStates keys, mouseButtons;
+};
+extern KeysAndButtons keysAndButtons;  // written by QzKeyboard.cpp
+
+void StoreKeysDown(const PressStates::Set& down);
+void StoreMouseButtonsDown(const PressStates::Set& down);
+PressStates::Set ReadKeysForFrame();  // asks the keyboard first
+void ForgetPresses();
+
 struct JoypadMotor {
     static constexpr int fullPower = 10000;
 
@@ -73,6 +83,12 @@ public:
     GUID instanceGuid, productGuid;
 };
 
+// XInput pads first.
+using JoypadList = std::vector<std::shared_ptr<JoypadRecord>>;
+extern JoypadList& joypads;  // written by QzJoypad.cpp
+
+void AddJoypad(std::shared_ptr<JoypadRecord> pad);  // it gets the next number
+
 struct MouseEvent {
     MouseEventKind kind;
     int button, x, y;
@@ -84,6 +100,9 @@ struct MouseLogs {
     std::vector<MouseEvent> presses, events;
     std::array<std::optional<MouseEventKind>, 3> lastKinds;  // of the left, right and middle button
 };
+extern MouseLogs mouseLogs;  // written by QzMouse.cpp
+
+void ClearMouseLogs();
 
 struct TouchFrame {
     int64_t microseconds = 0;
@@ -95,16 +114,9 @@ struct TouchStore {
     std::deque<TouchPoint> newPoints, liftedPoints;
     std::optional<TouchPoint> primary;  // the finger that leads, for as long as it touches
 };
+extern TouchStore touchStore;  // written by QzTouch.cpp
 
-struct InputSystemState {
-    bool started = false;
-    PressStates keys, mouseButtons;
-    MouseLogs mouseLogs;
-    TouchStore touch;
-    std::vector<std::shared_ptr<JoypadRecord>> pads;  // XInput pads first
-    bool flagA = false, flagB = false;
-};
-extern InputSystemState& inputSystem;
+void ForgetTouches();
 
 // Outlives a restart.
 struct InputSettings {
@@ -117,7 +129,9 @@ struct InputSettings {
     bool keyboardExclusive = false;
     bool keyboardWithoutDirectInput = false;
 };
-extern InputSettings inputSettings;
+extern InputSettings inputSettings;  // written by QzInputSystem.cpp
+
+bool IsInputRunning();
 
 // How every question about keys or pads begins. Nothing when input runs, and else what the question gives.
 std::optional<int> BeginInputQuery();

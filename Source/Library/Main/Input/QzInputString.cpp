@@ -40,13 +40,8 @@ void SetActiveHandle(int handle) {
     TakeTypedText(handle >= 0);
 }
 
-void WishImeForField(bool wish) {
-    imeState.fieldWish = wish;
-    ApplyImeEnable();
-}
-
 EditModifiers HeldModifiers() {
-    const PressStates::Set& down = inputSystem.keys.Now();
+    const PressStates::Set& down = keysAndButtons.keys.Now();
     return {.shift = down[key::leftShift] || down[key::rightShift],
             .control = down[key::leftControl] || down[key::rightControl]};
 }
@@ -59,7 +54,7 @@ int StartKeyInputModule() {
     waitingUnits.clear();
     SetActiveHandle(-1);
     cursorBlink = {};
-    keyInputPalette = MakeDefaultKeyInputPalette();
+    ResetKeyInputPalette();
     StartIme();
     return AddLogTextUtf16(u"完了しました\n");
 }
@@ -170,6 +165,15 @@ int RestartCursorBlink() {
     cursorBlink.visible = true;
     cursorBlink.lastToggle = GetMillisecondCount();
     return 0;
+}
+
+void UpdateCursorBlink() {
+    CursorBlink& blink = cursorBlink;
+    const int now = GetMillisecondCount();
+    if (!blink.enabled) blink.visible = true;
+    if (!blink.enabled || MillisecondsBetween(blink.lastToggle, now) <= blink.interval) return;
+    blink.visible = !blink.visible;
+    blink.lastToggle = now;
 }
 
 }  // namespace qz

@@ -22,7 +22,9 @@ struct CursorBlink {
     int lastToggle = 0;
     bool visible = true;
 };
-extern CursorBlink cursorBlink;
+extern CursorBlink cursorBlink;  // written by QzInputString.cpp
+
 int RestartCursorBlink();
+void UpdateCursorBlink();  // before a field is drawn
 
 }  // namespace qz

@@ -6,9 +6,24 @@
 
 namespace qz {
 
-// Never destroyed: when the process ends without the library's end, the pads' devices may be gone before it.
-InputSystemState& inputSystem = *new InputSystemState;
 InputSettings inputSettings;
+
+namespace {
+
+struct InputSystemState {
+    bool started = false;
+    bool flagA = false, flagB = false;
+} inputSystem;
+
+// At the start as well as at the end, because the window reports clicks and touches also while input doesn't run.
+void ForgetAllInput() {
+    ForgetPresses();
+    ClearMouseLogs();
+    ForgetTouches();
+    ReleaseJoypads();
+}
+
+}  // namespace
 
 int SetUseDirectInput(bool use) {
     inputSettings.useDirectInput = use;
@@ -19,15 +34,19 @@ int SetUseDirectInput(bool use) {
 int StartInputSystem() {
     if (inputSystem.started) return 0;
     inputSystem = {.started = true};
+    ForgetAllInput();
     return SetupInputDevices();
 }
 
 int StopInputSystem() {
     if (!inputSystem.started) return 0;
     ShutdownInputDevices();
+    ForgetAllInput();
     inputSystem = {};
     return 0;
 }
+
+bool IsInputRunning() { return inputSystem.started; }
 
 int EnsureInputSystem() { return IsClosingForDisplayChange() || !GetMainWindowHandle() ? 0 : StartInputSystem(); }
 

@@ -7,6 +7,9 @@
 // Pads as the program asks about them, and the time of their motors.
 namespace qz {
 
+// Never destroyed: when the process ends without the library's end, the pads' devices may be gone before it.
+JoypadList& joypads = *new JoypadList;
+
 namespace {
 
 constexpr int Button(int number) { return padBit::firstButton << number; }
@@ -24,7 +27,7 @@ int PadNumber(int inputType) { return inputType & ~inputWithKeyboard; }
 
 std::shared_ptr<JoypadRecord> FindPad(int inputType) {
     const int number = PadNumber(inputType);
-    return number >= 1 && number <= std::ssize(inputSystem.pads) ? inputSystem.pads[number - 1] : nullptr;
+    return number >= 1 && number <= std::ssize(joypads) ? joypads[number - 1] : nullptr;
 }
 
 // The pad with its states up to date, or null.
@@ -52,8 +55,7 @@ int PadBits(const JoypadFullState& state) {
 }
 
 int KeyBits() {
-    RefreshKeyStatesOnce(true);
-    const PressStates::Set down = inputSystem.keys.ForFrame();
+    const PressStates::Set down = ReadKeysForFrame();
     int bits = 0;
     for (const auto& [code, bit] : keyToPadMap) {
         if (down[code]) bits |= bit;
@@ -78,13 +80,15 @@ void TickMotor(JoypadMotor& motor, int now) {
 bool JoypadMotor::IsDueAgain(int now) const { return MillisecondsBetween(lastSendTime, now) > 1000; }
 
 int SetupJoypads() {
-    if (!inputSystem.started || SetupJoypadList() < 0) return -1;
+    if (!IsInputRunning() || SetupJoypadList() < 0) return -1;
     return AddLogTextUtf16(u"ジョイパッドの初期化は正常に終了しました\n");
 }
 
+void AddJoypad(std::shared_ptr<JoypadRecord> pad) { joypads.push_back(std::move(pad)); }
+
 int ReleaseJoypads() {
-    if (!inputSystem.started) return -1;
-    inputSystem.pads.clear();
+    if (!IsInputRunning()) return -1;
+    joypads.clear();
     return 0;
 }
 
@@ -142,7 +146,7 @@ int StopJoypadVibration(int inputType, int motor) {
 }
 
 int TickJoypadVibration() {
-    for (const auto& pad : inputSystem.pads) {
+    for (const auto& pad : joypads) {
         for (int motor = 0; motor < std::ssize(pad->motors); ++motor) {
             if (pad->HasMotor(motor)) TickMotor(pad->motors[motor], GetMillisecondCount());
         }
@@ -151,7 +155,7 @@ int TickJoypadVibration() {
 }
 
 int RefreshJoypadVibration() {
-    for (const auto& pad : inputSystem.pads) pad->SendVibration(GetMillisecondCount());
+    for (const auto& pad : joypads) pad->SendVibration(GetMillisecondCount());
     return 0;
 }
 

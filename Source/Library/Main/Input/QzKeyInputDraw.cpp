@@ -64,15 +64,6 @@ private:
     std::vector<int> widths_;  // at the first unit of each character
 };
 
-void UpdateBlink() {
-    CursorBlink& blink = cursorBlink;
-    const int now = GetMillisecondCount();
-    if (!blink.enabled) blink.visible = true;
-    if (!blink.enabled || MillisecondsBetween(blink.lastToggle, now) <= blink.interval) return;
-    blink.visible = !blink.visible;
-    blink.lastToggle = now;
-}
-
 // Gives the place of the cursor.
 POINT DrawField(KeyInputRecord& field, const FieldPen& pen, POINT start) {
     const FieldLayout layout(pen, field.text, pen.IntoArea(start));
@@ -160,7 +151,7 @@ int DrawKeyInputHandleScaled(int x, int y, bool scaled, double scaleX, double sc
     WaitWhileInactive();  // or a draw would wait, and keys could change the text under it
     KeyInputRecord* field = FindKeyInput(handle);
     if (!field || field->status != keyInputStatus::editing) return -1;
-    UpdateBlink();
+    UpdateCursorBlink();
 
     const FieldPen outerPen(scaled, scaleX, scaleY);
     if (field->drawArea) SetDrawArea(*field->drawArea);

@@ -7,7 +7,7 @@ namespace qz {
 
 KeyInputPalette keyInputPalette;
 
-KeyInputPalette MakeDefaultKeyInputPalette() {
+static KeyInputPalette MakeDefaultKeyInputPalette() {
     const uint32_t black = PackScreenColor(0, 0, 0), white = PackScreenColor(255, 255, 255);
     const uint32_t red = PackScreenColor(255, 0, 0), yellow = PackScreenColor(255, 255, 0);
     return {.text = {white, black},
@@ -23,6 +23,8 @@ KeyInputPalette MakeDefaultKeyInputPalette() {
             .candidateBackground = black,
             .spare = {PackScreenColor(255, 255, 20), black}};
 }
+
+void ResetKeyInputPalette() { keyInputPalette = MakeDefaultKeyInputPalette(); }
 
 int SetKeyInputPalette(const KeyInputColors& colors) {
     KeyInputPalette& palette = keyInputPalette;

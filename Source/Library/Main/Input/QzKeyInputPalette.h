@@ -30,8 +30,8 @@ struct KeyInputPalette {
 
     TextColors spare;  // never drawn
 };
-extern KeyInputPalette keyInputPalette;
+extern KeyInputPalette keyInputPalette;  // written by QzKeyInputPalette.cpp
 
-KeyInputPalette MakeDefaultKeyInputPalette();
+void ResetKeyInputPalette();
 
 }  // namespace qz

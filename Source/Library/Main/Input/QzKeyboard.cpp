@@ -4,8 +4,10 @@
 #include "QzInputState.h"
 #include "QzSystem.h"
 
-// Which keys are down.
+// Which keys and mouse buttons are down.
 namespace qz {
+
+KeysAndButtons keysAndButtons;
 
 // A read may pump messages, and what handles them may ask for a key.
 static bool refreshing = false;
@@ -26,11 +28,15 @@ PressStates::Set PressStates::ForFrame() {
     return down_ | seen_;
 }
 
+void StoreKeysDown(const PressStates::Set& down) { keysAndButtons.keys.Store(down); }
+void StoreMouseButtonsDown(const PressStates::Set& down) { keysAndButtons.mouseButtons.Store(down); }
+void ForgetPresses() { keysAndButtons = {}; }
+
 int RefreshKeyStatesOnce(bool pump) {
-    if (refreshing || !inputSystem.started) return 0;
+    if (refreshing || !IsInputRunning()) return 0;
     if (!pump) {
-        inputSystem.keys.EndFrame();
-        inputSystem.mouseButtons.EndFrame();
+        keysAndButtons.keys.EndFrame();
+        keysAndButtons.mouseButtons.EndFrame();
     }
     refreshing = true;
     const int result = ReadKeyboardState(pump);
@@ -38,19 +44,28 @@ int RefreshKeyStatesOnce(bool pump) {
     return result;
 }
 
+PressStates::Set ReadKeysForFrame() {
+    RefreshKeyStatesOnce(true);
+    return keysAndButtons.keys.ForFrame();
+}
+
 int IsKeyDown(int keyCode) {
     if (const auto result = BeginInputQuery()) return *result;
     RefreshKeyStatesOnce(true);
-    return keyCode >= 0 && keyCode < keyCodeCount && inputSystem.keys.ForFrame()[keyCode];
+    return keyCode >= 0 && keyCode < keyCodeCount && keysAndButtons.keys.ForFrame()[keyCode];
 }
 
 int GetAllKeyStates(std::span<uint8_t, keyCodeCount> states) {
     std::ranges::fill(states, 0);
     if (const auto result = BeginInputQuery()) return *result;
-    RefreshKeyStatesOnce(true);
-    const PressStates::Set down = inputSystem.keys.ForFrame();
+    const PressStates::Set down = ReadKeysForFrame();
     for (int code = 0; code < keyCodeCount; ++code) states[code] = down[code];
     return 0;
+}
+
+int GetMouseButtons() {
+    ReadMouseButtons();
+    return static_cast<int>(keysAndButtons.mouseButtons.ForFrame().to_ulong());
 }
 
 }  // namespace qz

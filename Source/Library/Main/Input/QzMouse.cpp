@@ -1,29 +1,27 @@
 #include "QzInputState.h"
 
-// The mouse's buttons and wheel, and the logs of its clicks.
+// The mouse's wheel, and the logs of its clicks.
 namespace qz {
 
 static constexpr size_t mouseLogSize = 64;
 
-int GetMouseButtons() {
-    ReadMouseButtons();
-    return static_cast<int>(inputSystem.mouseButtons.ForFrame().to_ulong());
-}
+MouseLogs mouseLogs;
+
+void ClearMouseLogs() { mouseLogs = {}; }
 
 int GetMouseWheelSteps(bool consume) { return ReadMouseWheel(consume); }
 
 int LogMouseButtonDown(int button, int x, int y) {
-    auto& presses = inputSystem.mouseLogs.presses;
-    if (presses.size() < mouseLogSize) presses.push_back({MouseEventKind::Press, button, x, y});
+    auto& log = mouseLogs.presses;
+    if (log.size() < mouseLogSize) log.push_back({MouseEventKind::Press, button, x, y});
     return 0;
 }
 
 int LogMouseButtonEvent(int button, int x, int y, MouseEventKind kind) {
-    MouseLogs& logs = inputSystem.mouseLogs;
-    auto& lastKind = logs.lastKinds[button == mouseButton::right ? 1 : button == mouseButton::middle ? 2 : 0];
+    auto& lastKind = mouseLogs.lastKinds[button == mouseButton::right ? 1 : button == mouseButton::middle ? 2 : 0];
     const auto append = [&](const MouseEvent& event) {
-        if (logs.events.size() == mouseLogSize) return;
-        logs.events.push_back(event);
+        if (mouseLogs.events.size() == mouseLogSize) return;
+        mouseLogs.events.push_back(event);
         lastKind = event.kind;
     };
     if (lastKind == kind) {

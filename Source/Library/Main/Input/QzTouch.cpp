@@ -5,6 +5,8 @@
 // The fingers on the screen.
 namespace qz {
 
+TouchStore touchStore;
+
 namespace {
 
 constexpr size_t mostPoints = 16;
@@ -24,7 +26,7 @@ void RememberMissing(std::deque<TouchPoint>& history, std::span<const TouchPoint
 }
 
 std::span<const TouchPoint> LatestPoints() {
-    const auto& frames = inputSystem.touch.frames;
+    const auto& frames = touchStore.frames;
     return frames.empty() ? std::span<const TouchPoint>() : frames.back().points;
 }
 
@@ -39,14 +41,15 @@ std::optional<TouchPoint> ChoosePrimary(std::span<const TouchPoint> points, cons
 }  // namespace
 
 int StoreTouchFrame(int64_t microseconds, std::vector<TouchPoint> points) {
-    TouchStore& touch = inputSystem.touch;
     if (points.size() > mostPoints) points.resize(mostPoints);
-    RememberMissing(touch.newPoints, points, LatestPoints());
-    RememberMissing(touch.liftedPoints, LatestPoints(), points);
-    touch.primary = ChoosePrimary(points, touch.primary);
-    Remember(touch.frames, {microseconds, std::move(points)});
+    RememberMissing(touchStore.newPoints, points, LatestPoints());
+    RememberMissing(touchStore.liftedPoints, LatestPoints(), points);
+    touchStore.primary = ChoosePrimary(points, touchStore.primary);
+    Remember(touchStore.frames, {microseconds, std::move(points)});
     return 0;
 }
+
+void ForgetTouches() { touchStore = {}; }
 
 int GetTouchPointCount() { return static_cast<int>(LatestPoints().size()); }
 

@@ -36,6 +36,8 @@ void AddToPlayList(SoundHandle& sound) {
     if (!std::exchange(sound.isInPlayList, true)) soundPlayList.push_back(sound.handle);
 }
 
+void ClearPlayList() { soundPlayList.clear(); }
+
 void PrunePlayList() {
     std::erase_if(soundPlayList, [](int handle) {
         SoundHandle* sound = FindHandleRecord<SoundHandle>(handle);

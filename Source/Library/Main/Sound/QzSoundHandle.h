@@ -110,9 +110,10 @@ auto WithSound(int handle, Operation operation) -> decltype(operation(std::declv
 
 // The handles that have been played and not yet been seen to stop. Never destroyed: when the process ends without the
 // library's end, the sound thread still walks it.
-inline auto& soundPlayList = *new std::vector<int>;
+inline auto& soundPlayList = *new std::vector<int>;  // written by QzSoundHandle.cpp
 
 void AddToPlayList(SoundHandle& sound);
+void ClearPlayList();  // when the sound system ends
 void PrunePlayList();
 
 template <class Visit>

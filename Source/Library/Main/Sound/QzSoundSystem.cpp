@@ -44,7 +44,7 @@ int ShutdownSoundSystem() {
     AddLogTextUtf16(u"サウンド関連の終了処理... ");
     StopSoundThread();
     ReleaseBeepBuffers();
-    soundPlayList.clear();
+    ClearPlayList();
     UnregisterHandleType(HandleType::Sound);
     TerminateSoundOutput();
     return AddLogTextUtf16(u"完了\n");

@@ -101,7 +101,7 @@ bool DirectInputJoypad::AcquireOrShare() {
 
 bool DirectInputJoypad::PumpAndStayListed() {
     return PumpWindowMessagesUnlocked() == 0 &&
-           std::ranges::any_of(inputSystem.pads, [this](const auto& pad) { return pad.get() == this; });
+           std::ranges::any_of(joypads, [this](const auto& pad) { return pad.get() == this; });
 }
 
 }  // namespace qz

@@ -72,8 +72,7 @@ bool IsServedByXInput(const DirectInputJoypad& pad) {
                          LogMatch(u"XboxOne", name.find(u"XBOX ONE FOR WINDOWS") != name.npos) ||
                          (GetOsVersionCode() >= osVersion::windows10 &&
                           LogMatch(u"XInput 対応", CheckXInputDeviceByWmi(pad.productGuid)));
-    return matches &&
-           std::ranges::any_of(inputSystem.pads, [](const auto& other) { return other->xinputState.has_value(); });
+    return matches && std::ranges::any_of(joypads, [](const auto& other) { return other->xinputState.has_value(); });
 }
 
 void ChooseCooperativeLevel(InputDevice& device) {
@@ -148,8 +147,8 @@ bool Register(const win::DIDEVICEINSTANCEW& instance) {
         return false;
     }
     AddLogFormatUtf16(u"検出した DirectInput 対応入力装置を入力ナンバー %d で登録します",
-                      static_cast<int>(inputSystem.pads.size()));
-    inputSystem.pads.push_back(pad);
+                      static_cast<int>(joypads.size()));
+    AddJoypad(pad);
     return true;
 }
 
@@ -157,7 +156,7 @@ win::BOOL SetupDirectInputJoypad(const win::DIDEVICEINSTANCEW* instance, void*) 
     AddLogFormatUtf16(u"DirectInput 対応入力装置を検出しました");
     AddLogTextUtf16(Register(*instance) ? u"検出した DirectInput 対応入力装置の初期化は正常に終了しました\n"
                                         : u"検出した DirectInput 対応入力装置の初期化を中断します\n");
-    return inputSystem.pads.size() < maximumJoypads ? win::DIENUM_CONTINUE : win::DIENUM_STOP;
+    return joypads.size() < maximumJoypads ? win::DIENUM_CONTINUE : win::DIENUM_STOP;
 }
 
 }  // namespace

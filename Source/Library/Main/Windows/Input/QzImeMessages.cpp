@@ -13,6 +13,8 @@
 // What the library does with the messages of the input method.
 namespace qz {
 
+ImeState imeState;
+
 namespace {
 
 bool readingOpenStatus = false;
@@ -135,6 +137,11 @@ win::LRESULT OfferForReconversion(KeyInputRecord& field, win::RECONVERTSTRING* r
 }
 
 }  // namespace
+
+void ResetImeState() { imeState = {}; }
+void ForgetImeComposition() { imeState.composition = {}; }
+void AbandonImeComposing() { imeState = {.open = imeState.open}; }
+void ReplaceImeCandidates(std::optional<CandidateList> candidates) { imeState.candidates = std::move(candidates); }
 
 win::LRESULT HandleImeMessage(win::HWND window, unsigned message, win::WPARAM wParam, win::LPARAM lParam) {
     RestartCursorBlink();

@@ -8,50 +8,63 @@
 // Switches the input method on and off, and tells it what it must know.
 namespace qz {
 
-ImeState imeState;
+namespace {
 
-static win::HIMC detachedContext = nullptr;
+struct ImeSwitch {
+    bool callerWish = false, fieldWish = false;  // either one enables it
+    bool enabled = false;
+    bool restartPending = false;
+} imeSwitch;
 
-int SetImeRequested(bool on) {
-    imeState.callerWish = on;
-    ApplyImeEnable();
-    return 0;
-}
+win::HIMC detachedContext = nullptr;
 
-void StartIme() {
-    imeState = {.callerWish = imeState.callerWish, .textServicesOff = imeState.textServicesOff};
-    ApplyImeEnable(true);  // the window is new
-    StartTextServices();
-}
-
-void ApplyImeEnable(bool force) {
-    const bool wished = imeState.callerWish || imeState.fieldWish;
+void ApplyImeEnable(bool force = false) {
+    const bool wished = imeSwitch.callerWish || imeSwitch.fieldWish;
     const win::HWND window = GetMainWindowHandle();
-    if ((std::exchange(imeState.enabled, wished) == wished && !force) || !window) return;
+    if ((std::exchange(imeSwitch.enabled, wished) == wished && !force) || !window) return;
     if (WinApi().WINNLSEnableIME) WinApi().WINNLSEnableIME(window, wished);
     if (const auto associate = WinApi().ImmAssociateContext) {
         if (wished && detachedContext) associate(window, detachedContext);
         if (const win::HIMC context = wished ? nullptr : associate(window, nullptr)) detachedContext = context;
     }
-    if (wished) return;
-    imeState.candidates.reset();
-    imeState.composition = {};
-    imeState.composing = false;
+    if (!wished) AbandonImeComposing();
 }
+
+}  // namespace
+
+int SetImeRequested(bool on) {
+    imeSwitch.callerWish = on;
+    ApplyImeEnable();
+    return 0;
+}
+
+void WishImeForField(bool wish) {
+    imeSwitch.fieldWish = wish;
+    ApplyImeEnable();
+}
+
+void StartIme() {
+    imeSwitch = {.callerWish = imeSwitch.callerWish};
+    ResetImeState();
+    ApplyImeEnable(true);  // the window is new
+    StartTextServices();
+}
+
+bool IsImeOpen() { return imeSwitch.enabled && imeState.open; }
 
 void CancelImeComposition() {
     if (!GetMainWindowHandle() || !IsImeOpen()) return;
-    imeState.composition = {};
+    ForgetImeComposition();
     if (const ImeContext context; context) context.CancelComposition();
 }
 
-void RequestImeRestart() { imeState.restartPending = IsImeOpen(); }
+void RequestImeRestart() { imeSwitch.restartPending = IsImeOpen(); }
 
 void RunPendingImeRestart() {
-    if (!std::exchange(imeState.restartPending, false)) return;
+    if (!std::exchange(imeSwitch.restartPending, false)) return;
     const ImeContext context;
     if (!context) return;
-    imeState.composition = {};
+    ForgetImeComposition();
     std::u16string text = context.ReadText(win::GCS_COMPSTR);
     context.CancelComposition();
     WinApi().ImmSetOpenStatus(context, false);

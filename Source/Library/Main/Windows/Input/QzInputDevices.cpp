@@ -8,7 +8,7 @@
 
 namespace qz {
 
-// Never destroyed, for the same reason as the state of the input system.
+// Never destroyed, for the same reason as the list of pads.
 InputDevices& inputDevices = *new InputDevices;
 
 namespace {
@@ -96,7 +96,7 @@ void SetupWithoutDirectInput() {
     {
         const LogIndent indent;
         FindFirstPads();
-        AddLogFormatUtf16(u"パッドの数は %d 個です", static_cast<int>(inputSystem.pads.size()));
+        AddLogFormatUtf16(u"パッドの数は %d 個です", static_cast<int>(joypads.size()));
     }
     AddLogTextUtf16(u"入力関連の初期化をしました\n");
 }
@@ -150,8 +150,8 @@ int ShutdownInputDevices() {
     devices.directInput.Reset();
     if (devices.xinput.module) win::FreeLibrary(devices.xinput.module);
     devices.xinput = {};
-    devices.lastKeyboardRead = -1;
-    devices.wheel = 0;
+    MakeKeyboardReadDue();
+    DropDeviceWheelTurns();
     return 0;
 }
 
@@ -167,9 +167,9 @@ int SetupJoypadList() {
 
 int ReacquireInputDevices() {
     // What was pressed to leave the window is not meant for the program.
-    inputSystem.keys = inputSystem.mouseButtons = {};
-    inputDevices.lastKeyboardRead = -1;
-    for (const auto& pad : inputSystem.pads) pad->Reacquire();
+    ForgetPresses();
+    MakeKeyboardReadDue();
+    for (const auto& pad : joypads) pad->Reacquire();
     if (inputDevices.keyboard) {
         inputDevices.keyboard->Unacquire();
         inputDevices.keyboard->Acquire();

@@ -53,10 +53,11 @@ struct InputDevices {
     XInputModule xinput;
     ComPtr<win::IDirectInput8W> directInput;
     InputDevice mouse, keyboard;
-    int lastKeyboardRead = -1;
-    int wheel = 0;  // of the DirectInput mouse; 120 for each notch
 };
-extern InputDevices& inputDevices;
+extern InputDevices& inputDevices;  // written by QzInputDevices.cpp
+
+void MakeKeyboardReadDue();  // also within the millisecond of the last one
+void DropDeviceWheelTurns();
 
 // These add to the list of pads.
 void SetupXInputJoypads();

@@ -10,6 +10,9 @@ namespace {
 
 constexpr int wheelNotch = 120;
 
+int lastKeyboardRead = -1;
+int deviceWheel = 0;  // how far the wheel of the DirectInput mouse has turned
+
 struct KeyRow {
     uint8_t virtualKey, keyCode;
 };
@@ -49,46 +52,48 @@ KeyBytes ReadVirtualKeys() {
     return keys;
 }
 
-void StoreMouseButtons(const KeyBytes& keys) {
+void StoreButtonsAmong(const KeyBytes& keys) {
     const uint8_t buttons[] = {keys[win::VK_LBUTTON], keys[win::VK_RBUTTON], keys[win::VK_MBUTTON],
                                keys[win::VK_XBUTTON1], keys[win::VK_XBUTTON2]};
-    inputSystem.mouseButtons.Store(
-        PressedAmong(std::span(buttons).first(GetOsVersionCode() >= osVersion::vista ? 5 : 3)));
+    StoreMouseButtonsDown(PressedAmong(std::span(buttons).first(GetOsVersionCode() >= osVersion::vista ? 5 : 3)));
 }
 
 int ReadKeyboardDevice(bool pump, int now) {
     InputDevice& keyboard = inputDevices.keyboard;
-    if (now == inputDevices.lastKeyboardRead && !keyboard.HasChanged()) return 0;
+    if (now == lastKeyboardRead && !keyboard.HasChanged()) return 0;
     KeyBytes keys;
     if ((pump && PumpWindowMessagesUnlocked() != 0) || !keyboard || !keyboard.Read(keys)) return 0;
-    inputDevices.lastKeyboardRead = now;
+    lastKeyboardRead = now;
     keyboard.ForgetChange();
     // Some keyboards don't tell DirectInput of the right Shift key.
     keys[key::rightShift] = ReadVirtualKeys()[win::VK_RSHIFT];
-    inputSystem.keys.Store(PressedAmong(keys));
+    StoreKeysDown(PressedAmong(keys));
     return 1;
 }
 
 int ReadSystemKeyState(bool pump, int now) {
-    if (!IsMainThread() || now == inputDevices.lastKeyboardRead) return 0;
-    inputDevices.lastKeyboardRead = now;
+    if (!IsMainThread() || now == lastKeyboardRead) return 0;
+    lastKeyboardRead = now;
     if (pump && PumpWindowMessagesUnlocked() != 0) return 0;
     const KeyBytes virtualKeys = ReadVirtualKeys();
     KeyBytes keys{};
     for (const KeyRow& row : virtualKeyToKeyCodeTable) keys[row.keyCode] = virtualKeys[row.virtualKey];
-    inputSystem.keys.Store(PressedAmong(keys));
-    if (!Serves(inputDevices.mouse)) StoreMouseButtons(virtualKeys);
+    StoreKeysDown(PressedAmong(keys));
+    if (!Serves(inputDevices.mouse)) StoreButtonsAmong(virtualKeys);
     return 1;
 }
 
 void ReadMouseDevice() {
     win::DIMOUSESTATE2 mouse;
     if (!inputDevices.mouse.Read(mouse)) mouse = {};
-    inputSystem.mouseButtons.Store(PressedAmong(mouse.rgbButtons));
-    inputDevices.wheel = static_cast<int>(int64_t{inputDevices.wheel} + mouse.lZ);
+    StoreMouseButtonsDown(PressedAmong(mouse.rgbButtons));
+    deviceWheel = static_cast<int>(int64_t{deviceWheel} + mouse.lZ);
 }
 
 }  // namespace
+
+void MakeKeyboardReadDue() { lastKeyboardRead = -1; }
+void DropDeviceWheelTurns() { deviceWheel = 0; }
 
 int ReadKeyboardState(bool pump) {
     const int now = GetMillisecondCount();
@@ -100,16 +105,16 @@ int ReadMouseButtons() {
         ReadMouseDevice();
     } else {
         RefreshKeyStatesOnce(true);
-        const bool cameWithKeys = inputSystem.started && !Serves(inputDevices.keyboard) && !Serves(inputDevices.mouse);
-        if (!cameWithKeys) StoreMouseButtons(ReadVirtualKeys());
+        const bool cameWithKeys = IsInputRunning() && !Serves(inputDevices.keyboard) && !Serves(inputDevices.mouse);
+        if (!cameWithKeys) StoreButtonsAmong(ReadVirtualKeys());
     }
-    return static_cast<int>(inputSystem.mouseButtons.Now().to_ulong());
+    return static_cast<int>(keysAndButtons.mouseButtons.Now().to_ulong());
 }
 
 int ReadMouseWheel(bool consume) {
     const bool fromDevice = Serves(inputDevices.mouse);
     if (fromDevice) ReadMouseButtons();
-    int& turned = fromDevice ? inputDevices.wheel : GetWindowMouseWheel().vertical;
+    int& turned = fromDevice ? deviceWheel : GetWindowMouseWheel().vertical;
     const int steps = turned / wheelNotch;
     if (consume) turned %= wheelNotch;
     return steps;

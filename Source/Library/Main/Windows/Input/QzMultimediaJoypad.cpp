@@ -61,10 +61,10 @@ private:
 
 void SetupMultimediaJoypads() {
     if (!WinApi().joyGetDevCapsW || !WinApi().joyGetPosEx) return;
-    for (win::UINT id = 0; inputSystem.pads.size() < maximumJoypads; ++id) {
+    for (win::UINT id = 0; joypads.size() < maximumJoypads; ++id) {
         win::JOYCAPSW capabilities;
         if (WinApi().joyGetDevCapsW(id, &capabilities, sizeof capabilities) != win::JOYERR_NOERROR) return;
-        inputSystem.pads.push_back(std::make_shared<MultimediaJoypad>(id, capabilities));
+        AddJoypad(std::make_shared<MultimediaJoypad>(id, capabilities));
     }
 }
 

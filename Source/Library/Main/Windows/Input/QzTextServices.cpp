@@ -11,6 +11,7 @@ namespace {
 using win::FAILED;
 
 struct TextServices {
+    bool switchedOff = false;  // a setting
     ComPtr<win::ITfThreadMgrEx> manager;
     ComPtr<win::ITfUIElementSink> sink;  // while the manager knows of it
     win::DWORD clientId = 0, cookie = 0;
@@ -45,19 +46,19 @@ public:
     win::HRESULT BeginUIElement(win::DWORD id, win::BOOL* show) override {
         const win::HRESULT result = WithCandidateList(id, [this](auto& list) {
             ++openLists_;
-            imeState.candidates = ReadTsfCandidateList(list);
+            ReplaceImeCandidates(ReadTsfCandidateList(list));
         });
         if (!FAILED(result)) *show = false;
         return result;
     }
 
     win::HRESULT UpdateUIElement(win::DWORD id) override {
-        return WithCandidateList(id, [](auto& list) { imeState.candidates = ReadTsfCandidateList(list); });
+        return WithCandidateList(id, [](auto& list) { ReplaceImeCandidates(ReadTsfCandidateList(list)); });
     }
 
     win::HRESULT EndUIElement(win::DWORD id) override {
         return WithCandidateList(id, [this](auto&) {
-            if (openLists_ > 0 && --openLists_ == 0) imeState.candidates.reset();
+            if (openLists_ > 0 && --openLists_ == 0) ReplaceImeCandidates(std::nullopt);
         });
     }
 
@@ -89,7 +90,7 @@ bool AdviseSink() {
 }  // namespace
 
 void StartTextServices() {
-    if (GetOsVersionCode() <= osVersion::vista || imeState.textServicesOff || !WinApi().SysFreeString) return;
+    if (GetOsVersionCode() <= osVersion::vista || services.switchedOff || !WinApi().SysFreeString) return;
     if (services.manager.Create(win::CLSID_TF_ThreadMgr, win::IID_ITfThreadMgrEx) != win::S_OK ||
         FAILED(services.manager->ActivateEx(&services.clientId, win::TF_TMAE_UIELEMENTENABLEDONLY))) {
         services.manager.Reset();

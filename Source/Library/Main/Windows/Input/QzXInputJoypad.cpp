@@ -113,8 +113,8 @@ void LookForPad(win::DWORD user) {
     }
     AddLogFormatUtf16(u"XInput 対応コントローラー No.%d の接続を確認しました", user);
     AddLogFormatUtf16(u"XInput 対応コントローラー No.%d を入力ナンバー %d で登録します", user,
-                      static_cast<int>(inputSystem.pads.size()));
-    inputSystem.pads.push_back(std::make_shared<XInputJoypad>(user));
+                      static_cast<int>(joypads.size()));
+    AddJoypad(std::make_shared<XInputJoypad>(user));
 }
 
 }  // namespace

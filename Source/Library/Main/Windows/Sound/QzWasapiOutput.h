@@ -15,7 +15,7 @@ struct WasapiSettings {
     std::optional<WasapiUserFormat> userFormat;
     bool unavailable = false;  // set by a start that failed, so that later ones don't try
 };
-inline WasapiSettings wasapiSettings;
+inline WasapiSettings wasapiSettings;  // written by QzWasapiOutput.cpp
 
 std::unique_ptr<SoundOutput> InitializeWasapiOutput();
 
