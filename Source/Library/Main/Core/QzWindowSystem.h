@@ -45,11 +45,12 @@ struct ClientArea {
 };
 const ClientArea& GetClientArea();
 
-// How far the wheel was turned since somebody last set it back; 120 for each notch.
+// How far the wheel was turned, less what has been consumed; 120 for each notch.
 struct MouseWheel {
     int vertical = 0, horizontal = 0;
 };
-MouseWheel& GetWindowMouseWheel();
+MouseWheel GetWindowMouseWheel();
+void ConsumeWindowMouseWheel(int vertical);  // takes so much off
 
 RECT GetPictureArea();  // where the client area shows the screen
 // Between the desktop, where the mouse moves, and the screen, in every mode of the window.

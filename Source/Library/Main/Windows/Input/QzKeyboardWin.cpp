@@ -114,9 +114,9 @@ int ReadMouseButtons() {
 int ReadMouseWheel(bool consume) {
     const bool fromDevice = Serves(inputDevices.mouse);
     if (fromDevice) ReadMouseButtons();
-    int& turned = fromDevice ? deviceWheel : GetWindowMouseWheel().vertical;
-    const int steps = turned / wheelNotch;
-    if (consume) turned %= wheelNotch;
+    const int steps = (fromDevice ? deviceWheel : GetWindowMouseWheel().vertical) / wheelNotch;
+    if (consume && fromDevice) deviceWheel -= steps * wheelNotch;
+    if (consume && !fromDevice) ConsumeWindowMouseWheel(steps * wheelNotch);
     return steps;
 }
 

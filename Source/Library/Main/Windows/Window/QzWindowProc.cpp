@@ -143,7 +143,8 @@ void LeaveModalLoop() {
 }  // namespace
 
 void ResetWindowProc() { remembered = {}; }
-MouseWheel& GetWindowMouseWheel() { return remembered.wheel; }
+MouseWheel GetWindowMouseWheel() { return remembered.wheel; }
+void ConsumeWindowMouseWheel(int vertical) { remembered.wheel.vertical -= vertical; }
 
 std::optional<char16_t> GetTypedCharacter(win::UINT message, win::WPARAM code) {
     const bool isNewSystem = GetOsVersionCode() >= osVersion::windows10;
