@@ -7,7 +7,7 @@
 #include <thread>
 #include <vector>
 
-#include "kernel/waits.h"
+#include "waits.h"
 
 // The one way out for all sound of the process. It sums its sources and hands them to the default sound card. While
 // there is no card it asks them for samples all the same, in real time, and takes a card as soon as one works. It never

@@ -5,9 +5,9 @@
 
 #include "desktop.h"
 #include "failures.h"
-#include "input/presses.h"
 #include "kernel.h"
 #include "modules.h"
+#include "presses.h"
 #include "testing.h"
 #include "unicode.h"
 

@@ -6,8 +6,8 @@
 #include <map>
 
 #include "failures.h"
-#include "kernel/paths.h"
 #include "modules.h"
+#include "paths.h"
 #include "unicode.h"
 
 namespace win {

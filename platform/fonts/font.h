@@ -1,7 +1,7 @@
 #pragma once
 
-#include "desktop/gdi_objects.h"
 #include "face.h"
+#include "gdi_objects.h"
 
 // What CreateFontW makes: a face at a size. The caller holds `fontLock`.
 namespace win {

@@ -1,6 +1,6 @@
 #include "device.h"
 
-#include "desktop/desktop.h"
+#include "desktop.h"
 #include "failures.h"
 
 namespace win {

@@ -4,8 +4,8 @@
 #include <span>
 #include <string_view>
 
-#include "../kernel/waits.h"
 #include "objects.h"
+#include "waits.h"
 
 namespace win {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "../../../platform/types.h"
+#include "../../../platform/include/types.h"
 
 namespace qz {
 

@@ -7,7 +7,7 @@ struct GGS_PLAYERSTATUS;
 struct GGS_SMFINFORMATION;
 }  // namespace win
 
-// The functions of the outside MIDI player, as LoadMidiPlayer finds them. platform/midi_player.h is their manual.
+// The functions of the outside MIDI player, as LoadMidiPlayer finds them. midi_player.h is their manual.
 struct MidiPlayer {
     static constexpr int loop = 1;
     static constexpr int silent = -127;

@@ -3,8 +3,8 @@
 #include <utility>
 
 #include "desktop.h"
-#include "input/presses.h"
 #include "modules.h"
+#include "presses.h"
 
 // The desktop's keys as the virtual keys of Windows.
 namespace win {

@@ -2,8 +2,8 @@
 #include <utility>
 
 #include "desktop.h"
-#include "input/presses.h"
 #include "modules.h"
+#include "presses.h"
 
 // The mouse cursor: its place, its limits and whether it shows.
 namespace win {

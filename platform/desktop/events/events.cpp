@@ -1,9 +1,9 @@
 #include <algorithm>
 
 #include "desktop.h"
-#include "input/pads.h"
-#include "input/presses.h"
-#include "input/typing.h"
+#include "pads.h"
+#include "presses.h"
+#include "typing.h"
 
 // From what happens on the desktop to messages.
 namespace win {

@@ -5,9 +5,9 @@
 
 #include "desktop.h"
 #include "gdi.h"
-#include "input/typing.h"
 #include "kernel.h"
 #include "modules.h"
+#include "typing.h"
 #include "winsock.h"
 
 namespace win {

@@ -1,8 +1,8 @@
 #include <list>
 
 #include "desktop.h"
-#include "kernel/paths.h"
 #include "modules.h"
+#include "paths.h"
 #include "shell.h"
 
 // The functions of shell.h.

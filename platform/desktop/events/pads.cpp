@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "desktop/desktop.h"
+#include "desktop.h"
 #include "xinput.h"
 
 namespace win {

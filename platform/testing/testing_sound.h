@@ -1,7 +1,7 @@
 #pragma once
 
-#include "audio/endpoints.h"
-#include "audio/speaker.h"
+#include "endpoints.h"
+#include "speaker.h"
 
 // What tests may do to the sound of the platform. Methods fail through FailCall, by names like "IAudioClient::Start".
 // TellDefaultDeviceChanged makes the outputs look for their device again.

@@ -5,7 +5,7 @@
 #include <deque>
 #include <utility>
 
-#include "desktop/desktop.h"
+#include "desktop.h"
 #include "modules.h"
 #include "typing.h"
 #include "unicode.h"
