@@ -9,10 +9,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-// SDL looks for a D-Bus and loses a few bytes when there is none.
-extern "C" inline __attribute__((used)) const char* __lsan_default_suppressions() { return "leak:libdbus"; }
-// The leak check misreads the thread-local data of the graphics driver at some addresses, and crashes.
-extern "C" inline __attribute__((used)) const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }
+#include "SanitizerOptions.h"
 
 // A real X screen of its own for the rest of the test. To be made before anything asks for a window.
 class VirtualScreen {
