@@ -67,6 +67,25 @@ TEST_F(GraphLoadTest, SavedGraphsLoadAgain) {
     }
 }
 
+TEST_F(GraphLoadTest, LoadsWithSettingsOfItsOwnIntoANewGraphOrAnOldOne) {
+    ASSERT_EQ(SaveGraphAsPng(MakeTwoColors(), 0, 0, 16, 8, "a.png"), 0);
+    const auto file = *ReadWholeFile(u"a.png");
+    const int graph = CreateGraphFromMemWithSettings({.isProtected = true}, file);
+    DeleteAllGraphHandles();
+    EXPECT_EQ(PixelOf(graph, 14, 4) & 0xFFFFFF, green);
+
+    BaseImage image;
+    CreateBaseImageXRGB8(16, 8, image);
+    FillBaseImage(image, 255, 0, 0, 255);
+    EXPECT_EQ(MakeGraphFromBaseImageWithSettings({}, image, nullptr, graph), graph);
+    EXPECT_EQ(PixelOf(graph, 14, 4) & 0xFFFFFF, red);
+
+    image.width = 15;
+    EXPECT_EQ(MakeGraphFromBaseImageWithSettings({}, image, nullptr, graph), -1);
+    EXPECT_EQ(CreateGraphFromMemWithSettings({}, std::span(file).first(20)), -1);
+    EXPECT_EQ(GetGraphHandleCount(), 1);
+}
+
 TEST_F(GraphLoadTest, TellsWhenNothingWasSaved) {
     const int graph = MakeTwoColors();
     EXPECT_EQ(SaveGraphAsPng(graph, 0, 0, 16, 8, "missing folder/a.png"), -1);

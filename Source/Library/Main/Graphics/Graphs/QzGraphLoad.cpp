@@ -63,6 +63,14 @@ int ReloadGraph(const PictureOrigin& origin, int graph) {
     return RunGraphLoad({&graph, 1}, GraphAge::Existing, origin, newGraphSettings, std::bind_front(RefillGraph, graph));
 }
 
+int LoadGraphNow(const PictureOrigin& origin, const GraphCreateSettings& settings, int graph) {
+    const auto picture = LoadGraphPicture(origin);
+    const LoadedPicture loaded{origin, picture ? &*picture : nullptr, settings};
+    if (graph >= 0) return RunOnMainThread([&] { return RefillGraph(graph, loaded); }) < 0 ? -1 : graph;
+    const int made = NewGraphHandle(settings);
+    return LoadNewHandle(made, false, [&] { return RunOnMainThread([&] { return FillNewGraph(made, loaded); }); });
+}
+
 }  // namespace
 
 PictureOrigin OriginOfFile(const char* path, bool mirror) {
@@ -122,6 +130,16 @@ int RecreateGraphFromImageInMemory(std::span<const uint8_t> image, int graph, st
 int BuildGraphFromBaseImage(const BaseImage& image, const BaseImage* alphaImage, int reusedGraph) {
     const PictureOrigin origin{.image = &image, .alphaImage = alphaImage};
     return reusedGraph < 0 ? LoadGraph(origin, newGraphSettings) : ReloadGraph(origin, reusedGraph);
+}
+
+int MakeGraphFromBaseImageWithSettings(const GraphCreateSettings& settings, const BaseImage& image,
+                                       const BaseImage* alphaImage, int graph) {
+    return LoadGraphNow({.image = &image, .alphaImage = alphaImage}, settings, graph);
+}
+
+int CreateGraphFromMemWithSettings(const GraphCreateSettings& settings, std::span<const uint8_t> bytes,
+                                   std::span<const uint8_t> alphaBytes, int graph) {
+    return LoadGraphNow(OriginOfBytes(bytes, alphaBytes, false), settings, graph);
 }
 
 int MakeGraphFromBaseImage(const BaseImage& image, const BaseImage* alphaImage) {

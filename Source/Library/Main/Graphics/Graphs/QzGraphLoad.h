@@ -43,6 +43,13 @@ int RunGraphLoad(std::span<const int> graphs, GraphAge age, const PictureOrigin&
 std::shared_ptr<GraphSource> MakeLoadedSource(const LoadedPicture& loaded);
 // An image that shows the frames of a movie, or null with a line in the log.
 std::shared_ptr<GraphSource> MakeMovieSource(const ImageSource& source);
+// Loads with settings of their own, always at once, and with a copy kept for the day the device is lost. They fill
+// `graph`, which must have the picture's size, or a new graph when that is -1, and give its handle.
+int MakeGraphFromBaseImageWithSettings(const GraphCreateSettings& settings, const BaseImage& image,
+                                       const BaseImage* alphaImage = nullptr, int graph = -1);
+int CreateGraphFromMemWithSettings(const GraphCreateSettings& settings, std::span<const uint8_t> bytes,
+                                   std::span<const uint8_t> alphaBytes = {}, int graph = -1);
+
 // A graph that keeps nothing for a lost device.
 int MakeGraphFromPicture(const GraphCreateSettings& settings, const BaseImage& image, const BaseImage* alphaImage);
 
