@@ -106,10 +106,12 @@ struct InterpolatedAlphaFilter {};   // and back
 
 // Makes colours of a graph of luminance and one of chrominance, U in its blue and V in its green, of the same sides,
 // half or a quarter of them. With `alphaOnRight` the right halves hold the alpha, and the rectangle must be the left
-// half. Only devices with shaders find the chrominance in the filtered graph itself (-1).
+// half. Only devices with shaders find the chrominance in the filtered graph itself (-1). In a graph of one or two
+// channels the first counts as blue and the second as green.
 struct YuvToRgbFilter {
     int uvGraph = -1;
     bool alphaOnRight = false;
+    bool videoRange = false;  // luminance runs from 16 to 235, as in movies, instead of from 0 to 255
 };
 
 // These need a device with shaders. Without one the picture stays as it is.

@@ -310,6 +310,12 @@ TEST(ImageFilter, MakesColorsOfLuminanceAndChrominance) {
     FilterImage(image, YuvToRgbFilter{.alphaOnRight = true}, MakeImage(2, 1, {chroma(0, 0), chroma(0, 255)}));
     EXPECT_EQ(PixelRow(image, 0)[0], 0xB2008700u);
     EXPECT_EQ(PixelRow(image, 0)[1], 0xFF00FF00u);
+
+    image = MakeImage(4, 1, {16, 236, 236, 16});
+    FilterImage(image, YuvToRgbFilter{.alphaOnRight = true, .videoRange = true},
+                MakeImage(2, 1, {chroma(128, 128), chroma(128, 128)}));
+    EXPECT_EQ(PixelRow(image, 0)[0], 0xFF000000u);
+    EXPECT_EQ(PixelRow(image, 0)[1], 0x00FFFFFFu);
 }
 
 }  // namespace

@@ -14,13 +14,39 @@ TEST(YuvFrame, ConvertsColours) {
     const struct {
         uint8_t y, u, v;
         uint32_t color;
-    } cases[] = {{128, 128, 128, 0xFF808080}, {255, 128, 255, 0xFFFFA4FF}, {0, 0, 0, 0xFF008700}};
+        YuvRange range = YuvRange::Full;
+    } cases[] = {{128, 128, 128, 0xFF808080},
+                 {255, 128, 255, 0xFFFFA4FF},
+                 {0, 0, 0, 0xFF008700},
+                 {16, 128, 128, 0xFF000000, YuvRange::Video},
+                 {235, 128, 128, 0xFFFEFEFE, YuvRange::Video},
+                 {81, 90, 240, 0xFFFE0000, YuvRange::Video}};
     for (const auto& c : cases) {
         BaseImage image;
         CreateBaseImageARGB8(2, 1, image);
         const uint8_t frame[] = {c.y, c.u, c.y, c.v};
-        ASSERT_EQ(YuvFrameToImage(YuvLayout::Yuy2, frame, 2, 1, image), 0);
+        ASSERT_EQ(YuvFrameToImage(YuvLayout::Yuy2, frame, 2, 1, image, c.range), 0);
         EXPECT_THAT(pictures::Pixels(image), ElementsAre(c.color, c.color));
+    }
+}
+
+TEST(YuvFrame, AWidePictureOfOddSidesTakesTheNearestChroma) {
+    for (const int width : {2049, 4099}) {
+        for (const int shift : {0, 1, 2}) {
+            const int chromaWidth = width >> shift;
+            std::vector<uint8_t> luma(3 * width), u(chromaWidth), v(chromaWidth);
+            for (auto* samples : {&luma, &u, &v}) std::ranges::generate(*samples, [] { return std::rand(); });
+            BaseImage image;
+            CreateBaseImageARGB8(width, 3, image);
+            YuvPictureToImage({{luma.data(), width}, {u.data()}, {v.data()}, width, 3, chromaWidth, 1}, YuvRange::Video,
+                              image);
+            for (int at = 0; at < 3 * width; ++at) {
+                const int sample = std::min(at % width >> shift, chromaWidth - 1);
+                const uint32_t color = YuvColor(LumaTermOf(luma[at], YuvRange::Video),
+                                                ChromaTermsOf(u[sample], v[sample], YuvRange::Video));
+                ASSERT_EQ(GetBaseImagePixelARGB(image, at % width, at / width), 0xFF000000 | color) << at;
+            }
+        }
     }
 }
 

@@ -109,23 +109,23 @@ void FilterImage(BaseImage& image, const InterpolatedAlphaFilter&) { ChangePixel
 
 void FilterImage(BaseImage& image, const YuvToRgbFilter& filter, const BaseImage& chroma) {
     const int width = filter.alphaOnRight ? image.width / 2 : image.width;
-    // How many pixels share a sample, as a power of two.
-    const auto sharing = [](int side, int samples) { return samples == side ? 0 : samples == side / 2 ? 1 : 2; };
-    const int across = sharing(image.width, chroma.width), down = sharing(image.height, chroma.height);
+    const int across = ChromaShift(image.width, chroma.width), down = ChromaShift(image.height, chroma.height);
+    const YuvRange range = filter.videoRange ? YuvRange::Video : YuvRange::Full;
     for (int y = 0; y < image.height; ++y) {
         uint32_t* row = PixelRow(image, y);
         const uint32_t* samples = PixelRow(chroma, std::min(y >> down, chroma.height - 1));
         const auto termsAt = [&](int place) {
             const uint32_t sample = samples[std::min(place, chroma.width - 1)];
-            return ChromaTermsOf(sample & 0xFF, sample >> 8 & 0xFF);
+            return ChromaTermsOf(sample & 0xFF, sample >> 8 & 0xFF, range);
         };
+        const auto lumaAt = [&](int x) { return LumaTermOf(row[x] & 0xFF, range); };
         for (int x = 0; x < width; ++x) {
             const int place = x >> across;
             uint32_t alpha = 0xFF;
             if (filter.alphaOnRight) {
-                alpha = YuvChannel(row[width + x] & 0xFF, termsAt(place + chroma.width / 2).red);
+                alpha = YuvChannel(lumaAt(width + x), termsAt(place + chroma.width / 2).red);
             }
-            row[x] = alpha << 24 | YuvColor(row[x] & 0xFF, termsAt(place));
+            row[x] = alpha << 24 | YuvColor(lumaAt(x), termsAt(place));
         }
     }
 }

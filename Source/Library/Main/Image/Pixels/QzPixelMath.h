@@ -25,16 +25,29 @@ constexpr int CbToBlue(int cb) { return 33062 * (cb - 128); }
 constexpr int CbToGreen(int cb) { return -6406 * (cb - 128); }
 }  // namespace yuvTerm
 
-// The full-range conversion of BT.601: what chrominance adds to each channel, in units of 1/32768.
+// Whether luminance runs from 0 to 255, or from 16 to 235 as in movies. Both are converted by BT.601.
+enum class YuvRange { Full, Video };
+
+// What luminance and chrominance add to each channel, in units of 1/32768.
+constexpr int LumaTermOf(int y, YuvRange range) { return range == YuvRange::Video ? 2 * yuvTerm::Luma(y) : y * 32768; }
 struct ChromaTerms {
     int red, green, blue;
 };
-constexpr ChromaTerms ChromaTermsOf(int u, int v) {
+constexpr ChromaTerms ChromaTermsOf(int u, int v, YuvRange range) {
+    using namespace yuvTerm;
+    if (range == YuvRange::Video) return {2 * CrToRed(v), 2 * (CbToGreen(u) + CrToGreen(v)), 2 * CbToBlue(u)};
     return {45940 * (v - 128), -11272 * (u - 128) - 23396 * (v - 128), 58064 * (u - 128)};
 }
-constexpr uint8_t YuvChannel(int luma, int term) { return ClampByte((luma * 32768 + term) >> 15); }
-constexpr uint32_t YuvColor(int luma, const ChromaTerms& terms) {  // without alpha
-    return YuvChannel(luma, terms.red) << 16 | YuvChannel(luma, terms.green) << 8 | YuvChannel(luma, terms.blue);
+
+constexpr uint32_t YuvChannel(int lumaTerm, int chromaTerm) {
+    return std::min(std::max((lumaTerm + chromaTerm) >> 15, 0), 255);
 }
+constexpr uint32_t YuvColor(int lumaTerm, const ChromaTerms& terms) {  // without alpha
+    return YuvChannel(lumaTerm, terms.red) << 16 | YuvChannel(lumaTerm, terms.green) << 8 |
+           YuvChannel(lumaTerm, terms.blue);
+}
+
+// How many pixels along a side share a sample of chrominance, as a power of two: 1, 2 or 4 of them.
+constexpr int ChromaShift(int pixels, int samples) { return samples == pixels ? 0 : samples == pixels / 2 ? 1 : 2; }
 
 }  // namespace qz
