@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <optional>
 #include <utility>
 
@@ -20,6 +21,7 @@ using namespace std::chrono_literals;
 using RealClock = std::chrono::steady_clock;
 
 constexpr int cardBlockFrames = 1024;
+constexpr double gainPerSecond = 0.25;  // with which the volume comes back after a peak
 constexpr std::chrono::milliseconds silentBlockTime = 20ms, cardCheckTime = 250ms, longestCatchUp = 100ms;
 
 std::mutex openLock;
@@ -107,9 +109,18 @@ void Speaker::Mix(std::span<StereoFrame> block) {
     const auto guard = Hold();
     std::ranges::fill(block, StereoFrame{});
     std::erase_if(sources_, [&](SoundSource* source) { return !source->MixInto(block); });
+    LimitPeaks(block);
+}
+
+// Cutting a peak off would be heard as a crackle. So the volume goes down as far as the peak needs, and creeps back.
+void Speaker::LimitPeaks(std::span<StereoFrame> block) {
+    const double recovery = gainPerSecond / card_.rate;
     for (auto& [left, right] : block) {
-        left = std::clamp(left, -1.0f, 1.0f);
-        right = std::clamp(right, -1.0f, 1.0f);
+        const double peak = std::max(std::abs(left), std::abs(right));
+        gain_ = std::min(gain_ + recovery, 1.0);
+        if (peak * gain_ > 1) gain_ = 1 / peak;
+        left = static_cast<float>(left * gain_);
+        right = static_cast<float>(right * gain_);
     }
 }
 

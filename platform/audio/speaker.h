@@ -52,10 +52,11 @@ public:
     // No source is asked for samples while this lock is held.
     std::unique_lock<std::recursive_mutex> Hold() { return std::unique_lock(lock_); }
 
-    void Mix(std::span<StereoFrame> block);
+    void Mix(std::span<StereoFrame> block);  // never beyond full scale
 
 private:
     Speaker();
+    void LimitPeaks(std::span<StereoFrame> block);
     bool OpenCard(bool atItsOwnRate);
     void Watch();
     bool KeepCard();
@@ -64,6 +65,7 @@ private:
     std::recursive_mutex lock_;
     std::vector<SoundSource*> sources_;
     SoundCard card_;
+    double gain_ = 1;  // below 1 for a while after a peak
     bool playedByHand_ = false;
     bool mayHaveCards_ = false;
     uint32_t device_ = 0;  // SDL's; once the watcher runs, only it touches this
