@@ -11,8 +11,9 @@ class SoundStreamTest : public SoundTest {
 protected:
     static int LoadStream(int length) { return LoadRamp(length, SoundDataType::Image); }
 
-    static int AddEntry(int sound, const std::string& file, uint8_t repeats = 0, int ringHost = -1) {
-        SoundLoadParams params{.dataType = SoundDataType::Image};
+    static int AddEntry(int sound, const std::string& file, uint8_t repeats = 0, int ringHost = -1,
+                        SoundDataType type = SoundDataType::Image) {
+        SoundLoadParams params{.dataType = type};
         const std::span image(reinterpret_cast<const uint8_t*>(file.data()), file.size());
         return AddStreamSoundImage(params, image, repeats, *FindHandleRecord<SoundHandle>(sound), ringHost);
     }
@@ -164,7 +165,8 @@ TEST_F(SoundStreamTest, TheThreadRestsAsLongAsTheStreamAllows) {
 TEST_F(SoundStreamTest, PlaysItsFilesOneAfterTheOther) {
     const int sound = LoadStream(3000);
     EXPECT_EQ(AddEntry(sound, wave::File(wave::Ramp(0, 10), {.rate = 9000})), -1);
-    EXPECT_EQ(AddEntry(sound, wave::File(wave::Ramp(5000, 9000)), 2), 0);
+    EXPECT_EQ(AddEntry(sound, "no sound at all", 0, -1, SoundDataType::Decoded), -1);
+    EXPECT_EQ(AddEntry(sound, wave::File(wave::Ramp(5000, 9000)), 2, -1, SoundDataType::Decoded), 0);
     EXPECT_EQ(AddEntry(sound, wave::File(wave::Ramp(100, 200)), 200), 0);
     EXPECT_EQ(AddEntry(sound, wave::File(wave::Ramp(0, 10))), -1);
     EXPECT_EQ(GetSoundHandleTotalSamples(sound), 7100);
@@ -172,8 +174,8 @@ TEST_F(SoundStreamTest, PlaysItsFilesOneAfterTheOther) {
     EXPECT_EQ(SetSoundHandleTime(10, sound), -1);
     PlaySoundHandle(sound, SoundPlayType::Loop);
     EXPECT_TRUE(Hears(Stretches({{0, 3000}, {5000, 9000}, {5000, 9000}, {5000, 9000}, {100, 200}, {0, 3000}})));
-    for (const char* text :
-         {"フォーマットの違う音声データ", "制御データ領域がいっぱいです", "ループポイントを指定する事は出来ません"}) {
+    for (const char* text : {"フォーマットの違う音声データ", "音声データの変換に失敗しました",
+                             "制御データ領域がいっぱいです", "ループポイントを指定する事は出来ません"}) {
         EXPECT_THAT(Log(), HasSubstr(text));
     }
 }
