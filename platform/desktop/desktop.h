@@ -33,7 +33,13 @@ struct Monitor {
 // The primary monitor comes first. Empty when there is no desktop.
 const std::vector<std::unique_ptr<Monitor>>& Monitors();
 Monitor* MonitorByName(const char16_t* name);  // the primary one for no name
+Monitor* NearestMonitor(const RECT& area);     // null without monitors
+bool IsKnownMonitor(HMONITOR monitor);
 void LookForMonitors();                        // after the desktop changed
+
+// Returns at the next beat of a steady clock that runs at the monitor's refresh rate, or at 60 without a monitor.
+void WaitForBlank(const Monitor* monitor);
+uint64_t CountBlanksWaitedFor();
 
 // Between the real desktop and that of the chosen modes.
 POINT FromRealDesktop(POINT position);

@@ -6,6 +6,7 @@
 #include "com.h"
 #include "desktop.h"
 #include "failures.h"
+#include "kernel.h"
 #include "modules.h"
 #include "testing.h"
 
@@ -16,6 +17,7 @@ namespace {
 
 std::vector<std::unique_ptr<Monitor>> monitors;
 std::vector<testing::TestMonitor> testMonitors;
+uint64_t blanksWaitedFor = 0;
 
 constexpr DWORD allModeFields = DM_PELSWIDTH | DM_PELSHEIGHT | DM_BITSPERPEL | DM_DISPLAYFREQUENCY;
 
@@ -100,10 +102,6 @@ SDL_Rect PictureOnDesktop(const Monitor& monitor) {
     return picture;
 }
 
-bool IsKnown(HMONITOR monitor) {
-    return std::ranges::any_of(monitors, [&](auto& each) { return each.get() == monitor; });
-}
-
 template <size_t size>
 void CopyText(char16_t (&target)[size], std::u16string_view text) {
     target[text.copy(target, size - 1)] = 0;
@@ -125,6 +123,29 @@ Monitor* MonitorByName(const char16_t* name) {
     const auto found = std::ranges::find_if(Monitors(), [&](auto& each) { return !name || each->name == name; });
     return found == Monitors().end() ? nullptr : found->get();
 }
+
+Monitor* NearestMonitor(const RECT& area) {
+    // The one that holds most of it, or else the one with the narrowest gap to it.
+    const auto nearness = [&](const auto& monitor) {
+        const RECT own = monitor->ModeArea();
+        const int64_t width = int64_t{std::min(area.right, own.right)} - std::max(area.left, own.left);
+        const int64_t height = int64_t{std::min(area.bottom, own.bottom)} - std::max(area.top, own.top);
+        return width > 0 && height > 0 ? width * height : std::min<int64_t>(width, 0) + std::min<int64_t>(height, 0);
+    };
+    return Monitors().empty() ? nullptr : std::ranges::max_element(Monitors(), {}, nearness)->get();
+}
+
+bool IsKnownMonitor(HMONITOR monitor) {
+    return std::ranges::any_of(monitors, [&](auto& each) { return each.get() == monitor; });
+}
+
+void WaitForBlank(const Monitor* monitor) {
+    const int64_t interval = 1'000'000'000 / (monitor ? monitor->Mode().dmDisplayFrequency : 60);
+    SleepFor(interval - ClockNow() % interval);
+    ++blanksWaitedFor;
+}
+
+uint64_t CountBlanksWaitedFor() { return blanksWaitedFor; }
 
 void LookForMonitors() {
     const auto before = std::exchange(monitors, {});
@@ -165,7 +186,7 @@ BOOL EnumDisplayMonitors(HDC, const RECT*, MONITORENUMPROC procedure, LPARAM dat
 }
 
 BOOL GetMonitorInfoW(HMONITOR monitor, MONITORINFO* info) {
-    if (!IsKnown(monitor)) return false;
+    if (!IsKnownMonitor(monitor)) return false;
     info->rcMonitor = monitor->ModeArea();
     info->rcWork = monitor->chosenMode ? info->rcMonitor : monitor->workArea;
     info->dwFlags = monitor == Monitors().front().get() ? MONITORINFOF_PRIMARY : 0;
@@ -176,7 +197,7 @@ BOOL GetMonitorInfoW(HMONITOR monitor, MONITORINFO* info) {
 }
 
 HRESULT GetDpiForMonitor(HMONITOR monitor, int, UINT* x, UINT* y) {
-    if (!IsKnown(monitor)) return E_FAIL;
+    if (!IsKnownMonitor(monitor)) return E_FAIL;
     *x = *y = monitor->dpi;
     return 0;
 }

@@ -7,6 +7,7 @@
 #include "failures.h"
 #include "kernel.h"
 #include "modules.h"
+#include "opengl_window.h"
 #include "presses.h"
 #include "testing.h"
 #include "unicode.h"
@@ -18,7 +19,8 @@ namespace {
 
 DWORD desktopThread = 0;
 std::list<WindowClass> classes;
-std::vector<std::unique_ptr<Window>> windows;
+// Those that are left at the end of the process stay open: their graphics driver may have ended before them.
+auto& windows = *new std::vector<std::unique_ptr<Window>>;
 
 auto FindClass(std::u16string_view name) { return std::ranges::find(classes, name, &WindowClass::name); }
 
@@ -26,8 +28,11 @@ bool OpenRealWindow(Window& window, const char16_t* title) {
     const RECT client = window.Client();
     const SIZE size = {client.right - client.left, client.bottom - client.top};
     window.toldPlace = {{client.left, client.top}, size};
-    window.native = SDL_CreateWindow(Utf16ToUtf8(title).c_str(), client.left, client.top, std::max(size.cx, 1),
-                                     std::max(size.cy, 1), SDL_WINDOW_HIDDEN);
+    const std::string name = Utf16ToUtf8(title);
+    const SDL_Rect area = {client.left, client.top, std::max(size.cx, 1), std::max(size.cy, 1)};
+    // A plain window can't take a context later on.
+    if (MayLoadOpenGl()) window.native = CreateOpenGlWindow(name.c_str(), area);
+    if (!window.native) window.native = SDL_CreateWindow(name.c_str(), area.x, area.y, area.w, area.h, SDL_WINDOW_HIDDEN);
     if (!window.native) return false;
     window.canvas = MakeCanvas(window.native);
     // Nobody sees the windows of a program without a screen, so other programs don't find them either.
@@ -69,7 +74,7 @@ bool StartDesktop() {
 
 bool HasScreen() {
     const char* driver = SDL_GetCurrentVideoDriver();
-    return driver && std::string_view(driver) != "dummy";
+    return driver && std::string_view(driver) != "dummy" && std::string_view(driver) != "offscreen";
 }
 
 bool IsDesktopThread() { return desktopThread == GetCurrentThreadId(); }
@@ -79,6 +84,8 @@ const std::vector<std::unique_ptr<Window>>& Windows() { return windows; }
 bool IsAlive(HWND window) {
     return std::ranges::any_of(windows, [&](const auto& each) { return each.get() == window; });
 }
+
+BOOL IsWindow(HWND window) { return IsAlive(window); }
 
 bool IsOwn(HWND window) { return IsAlive(window) && window->native; }
 
@@ -255,6 +262,7 @@ static const Export exports[] = {
     {"GetForegroundWindow", GetForegroundWindow},
     {"GetWindowLongW", GetWindowLongW},
     {"GetWindowThreadProcessId", GetWindowThreadProcessId},
+    {"IsWindow", IsWindow},
     {"RegisterClassExW", RegisterClassExW},
     {"SetActiveWindow", SetActiveWindow},
     {"SetClassLongW", SetClassLongW},

@@ -48,6 +48,7 @@ constexpr DWORD WS_EX_TOPMOST = 0x8, WS_EX_TOOLWINDOW = 0x80, WS_EX_WINDOWEDGE =
 HWND CreateWindowExW(DWORD extendedStyle, const char16_t* className, const char16_t* title, DWORD style, int x, int y,
                      int width, int height, HWND parent, HMENU menu, HMODULE instance, void* data);
 BOOL DestroyWindow(HWND window);
+BOOL IsWindow(HWND window);
 // A window of this class, also one of another running program.
 HWND FindWindowW(const char16_t* className, const char16_t* title);
 

@@ -25,7 +25,7 @@ BITMAPINFO Info(int width, int height, int bits, DWORD redMask, DWORD greenMask,
     return info;
 }
 
-// With the canvas of a machine without a graphics card, and with the textures of one that has it.
+// With the window's own pixels, and with a renderer of SDL.
 class Drawing : public ::testing::TestWithParam<bool> {
 protected:
     Drawing() {

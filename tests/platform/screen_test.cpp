@@ -4,6 +4,7 @@
 #include "VirtualScreen.h"
 #include "desktop.h"
 #include "gdi.h"
+#include "opengl_window.h"
 #include "shared_name.h"
 
 namespace {

@@ -1,8 +1,38 @@
 #include "canvas.h"
 
 #include <algorithm>
+#include <string_view>
 
 namespace win {
+
+namespace {
+
+// SDL's own way of doing this turns white a little purple.
+void Widen565(const Bitmap& bitmap, uint32_t* out) {
+    for (int y = 0; y < bitmap.height; ++y) {
+        const auto* row = static_cast<const uint16_t*>(bitmap.pixels) + ptrdiff_t{y} * bitmap.pitch / 2;
+        for (int x = 0; x < bitmap.width; ++x) {
+            const uint32_t red = row[x] >> 11, green = row[x] >> 5 & 63, blue = row[x] & 31;
+            *out++ = (red << 3 | red >> 2) << 16 | (green << 2 | green >> 4) << 8 | blue << 3 | blue >> 2;
+        }
+    }
+}
+
+}  // namespace
+
+Bitmap ToXrgb8888(const Bitmap& bitmap, std::vector<uint32_t>& storage) {
+    constexpr SDL_PixelFormatEnum format = SDL_PIXELFORMAT_XRGB8888;
+    if (bitmap.format == format) return bitmap;
+    const int pitch = bitmap.width * static_cast<int>(sizeof(uint32_t));
+    storage.resize(static_cast<size_t>(bitmap.width) * bitmap.height);
+    if (bitmap.format == SDL_PIXELFORMAT_RGB565) {
+        Widen565(bitmap, storage.data());
+    } else {
+        SDL_ConvertPixels(bitmap.width, bitmap.height, bitmap.format, bitmap.pixels, bitmap.pitch, format,
+                          storage.data(), pitch);
+    }
+    return {storage.data(), bitmap.width, bitmap.height, pitch, format};
+}
 
 SDL_Rect FitInto(SIZE picture, SIZE room) {
     if (picture.cx <= 0 || picture.cy <= 0) return {0, 0, room.cx, room.cy};
@@ -40,9 +70,10 @@ std::vector<uint32_t> Canvas::Read(SIZE& size) {
 }
 
 std::unique_ptr<Canvas> MakeCanvas(SDL_Window* window) {
-    if (SDL_GetHint(SDL_HINT_RENDER_DRIVER) || HasGraphicsCard()) return MakeTextureCanvas(window, 0);
-    // Unasked, SDL hands even a window's own pixels to X through OpenGL. Other desktops have no other way.
-    if (std::string_view(SDL_GetCurrentVideoDriver()) == "x11") SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
+    if (SDL_GetHint(SDL_HINT_RENDER_DRIVER)) return MakeTextureCanvas(window, 0);
+    // Unasked, SDL hands even a window's own pixels on through OpenGL. Other desktops than these have no other way.
+    const std::string_view driver = SDL_GetCurrentVideoDriver();
+    if (driver == "x11" || driver == "offscreen") SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
     if (SDL_GetWindowPixelFormat(window) == SDL_PIXELFORMAT_XRGB8888) return MakeSurfaceCanvas(window);
     return MakeTextureCanvas(window, SDL_RENDERER_SOFTWARE);
 }

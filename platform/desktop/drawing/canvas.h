@@ -3,7 +3,6 @@
 #include <SDL.h>
 
 #include <memory>
-#include <string_view>
 #include <vector>
 
 #include "types.h"
@@ -20,6 +19,8 @@ struct Bitmap {
     int pitch;
     SDL_PixelFormatEnum format;
 };
+// The bitmap itself if it has that format, else a copy of it in `storage`.
+Bitmap ToXrgb8888(const Bitmap& bitmap, std::vector<uint32_t>& storage);
 
 // What a window shows. Areas are those of the client area, which is scaled to the real window where their sizes differ.
 class Canvas {
@@ -46,15 +47,12 @@ private:
     bool changed_ = false;
 };
 
-// The kind that costs the processor least on this machine.
+// A kind that needs no graphics driver, unless SDL_RENDER_DRIVER names one. A swap chain brings a kind of its own.
 std::unique_ptr<Canvas> MakeCanvas(SDL_Window* window);
 
-// The graphics card keeps the bitmaps and scales them, so a frame costs one upload of its pixels.
+// A renderer of SDL keeps the bitmaps and scales them.
 std::unique_ptr<Canvas> MakeTextureCanvas(SDL_Window* window, Uint32 rendererFlags);
 // The processor writes into the pixels of a window of the format XRGB8888, which the desktop shares.
 std::unique_ptr<Canvas> MakeSurfaceCanvas(SDL_Window* window);
-
-bool HasGraphicsCard();
-bool IsSoftwareOpenGl(std::string_view rendererName);
 
 }  // namespace win

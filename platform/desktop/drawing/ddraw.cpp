@@ -2,7 +2,6 @@
 
 #include "desktop.h"
 #include "failures.h"
-#include "kernel.h"
 
 namespace win {
 
@@ -21,9 +20,7 @@ public:
     HRESULT SetCooperativeLevel(HWND, DWORD) override { return S_OK; }
 
     HRESULT WaitForVerticalBlank(DWORD, HANDLE) override {
-        const Monitor* monitor = MonitorByName(nullptr);
-        const int64_t interval = 1'000'000'000 / (monitor ? monitor->Mode().dmDisplayFrequency : 60);
-        SleepFor(interval - ClockNow() % interval);
+        WaitForBlank(MonitorByName(nullptr));
         return S_OK;
     }
 };

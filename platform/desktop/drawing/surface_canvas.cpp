@@ -4,7 +4,7 @@
 
 #include "canvas.h"
 
-// The canvas of a machine without a graphics card. A frame is written once, straight into the window's pixels.
+// The usual canvas. A frame is written once, straight into the window's pixels.
 namespace win {
 
 namespace {
@@ -45,17 +45,6 @@ void Stretch(const Bitmap& bitmap, const SDL_Surface& surface, const SDL_Rect& a
     }
 }
 
-// SDL's own way of doing this turns white a little purple.
-void Widen565(const Bitmap& bitmap, uint32_t* out) {
-    for (int y = 0; y < bitmap.height; ++y) {
-        const auto* row = static_cast<const uint16_t*>(bitmap.pixels) + ptrdiff_t{y} * bitmap.pitch / 2;
-        for (int x = 0; x < bitmap.width; ++x) {
-            const uint32_t red = row[x] >> 11, green = row[x] >> 5 & 63, blue = row[x] & 31;
-            *out++ = (red << 3 | red >> 2) << 16 | (green << 2 | green >> 4) << 8 | blue << 3 | blue >> 2;
-        }
-    }
-}
-
 class SurfaceCanvas : public Canvas {
 public:
     explicit SurfaceCanvas(SDL_Window* window) : window_(window) {}
@@ -73,7 +62,9 @@ public:
         const SDL_Rect scaled = Scaled(area, size_);
         if (!surface || SDL_RectEmpty(&scaled)) return false;
         SDL_Rect part;
-        if (SDL_IntersectRect(&scaled, &surface->clip_rect, &part)) Stretch(Converted(bitmap), *surface, scaled, part);
+        if (SDL_IntersectRect(&scaled, &surface->clip_rect, &part)) {
+            Stretch(ToXrgb8888(bitmap, converted_), *surface, scaled, part);
+        }
         Expose();
         return true;
     }
@@ -103,20 +94,6 @@ private:
         size_ = size;
         lastClient_ = client;
         return surface;
-    }
-
-    Bitmap Converted(const Bitmap& bitmap) {
-        constexpr SDL_PixelFormatEnum format = SDL_PIXELFORMAT_XRGB8888;
-        if (bitmap.format == format) return bitmap;
-        const int pitch = bitmap.width * static_cast<int>(sizeof(uint32_t));
-        converted_.resize(static_cast<size_t>(bitmap.width) * bitmap.height);
-        if (bitmap.format == SDL_PIXELFORMAT_RGB565) {
-            Widen565(bitmap, converted_.data());
-        } else {
-            SDL_ConvertPixels(bitmap.width, bitmap.height, bitmap.format, bitmap.pixels, bitmap.pitch, format,
-                              converted_.data(), pitch);
-        }
-        return {converted_.data(), bitmap.width, bitmap.height, pitch, format};
     }
 
     SDL_Window* const window_;

@@ -2,7 +2,7 @@
 
 #include "canvas.h"
 
-// The canvas of a machine with a graphics card: the areas and bitmaps that aren't covered by later ones.
+// The canvas on a renderer of SDL: the areas and bitmaps that aren't covered by later ones.
 namespace win {
 
 namespace {

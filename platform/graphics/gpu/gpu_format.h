@@ -47,6 +47,9 @@ struct Layout {
 
     int Blocks(int texels) const { return (texels + blockSide - 1) / blockSide; }
     size_t RowBytes(int width) const { return static_cast<size_t>(Blocks(width)) * blockBytes; }
+    size_t OffsetOf(int x, int y, size_t pitch) const { return Blocks(y) * pitch + RowBytes(x); }
+    // Copies an area of that size. A pitch is the bytes from one row of blocks to the next.
+    void CopyRows(int width, int height, const void* from, size_t fromPitch, void* to, size_t toPitch) const;
 };
 Layout LayoutOf(Format format);
 

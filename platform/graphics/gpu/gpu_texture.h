@@ -22,6 +22,7 @@ struct TextureDescription {
     bool missingChannelsAreOne = false;  // else green and blue read 0 in a format without them
 };
 
+int LargestTexture(Shape shape);  // in texels a side
 // The number of levels from that size down to one texel.
 int CountLevels(int width, int height, int depth = 1);
 
@@ -41,9 +42,10 @@ public:
     const TextureDescription& Description() const { return description_; }
     RECT Area(int level = 0) const;  // all of that level
     bool Has(Subresource part) const;
+    // Whether the area lies within that level, and on the borders of blocks where it doesn't end with the level.
+    bool Has(Subresource part, const RECT& area) const;
 
-    // `pixels` is the first texel of the area, and `pitch` the bytes from one row of blocks to the next. An area must
-    // lie within the level, and on the borders of blocks where it doesn't end with the level.
+    // `pixels` is the first texel of the area, and `pitch` the bytes from one row of blocks to the next.
     void Write(Subresource part, const RECT& area, const void* pixels, size_t pitch);
     // The same for the slices of a volume from `front` to before `back`.
     void WriteSlices(int level, const RECT& area, int front, int back, const void* pixels, size_t pitch,
@@ -57,6 +59,7 @@ public:
 private:
     explicit Texture(const TextureDescription& description);
     bool Allocate();
+    void Erase(Subresource part);
     void Send(Subresource part, const RECT& area, int slice, const void* pixels, size_t pitch);
 
     const TextureDescription description_;

@@ -1,6 +1,7 @@
 #include "QzASyncLoad.h"
 #include "QzChar.h"
 #include "QzClock.h"
+#include "QzGraphics.h"
 #include "QzKeyInput.h"
 #include "QzLog.h"
 #include "QzMenuBar.h"
@@ -11,6 +12,7 @@
 #include "QzToolbar.h"
 #include "QzWindowShape.h"
 #include "QzWindowState.h"
+#include "graphics_card.h"
 
 // The window's opening and its end.
 namespace qz {
@@ -94,6 +96,7 @@ void TakeDisplayScale() {
 
 win::HWND OpenWindow(const RECT& outer) {
     const FrameStyle frame = GetFrameStyle(windowSettings.windowed);
+    win::WantGraphicsCard(IsHardwareDrawing());
     return WinCreateWindowEx(frame.extended, windowSettings.className.c_str(), windowSettings.caption->c_str(),
                              frame.style, outer.left, outer.top, Width(outer), Height(outer), nullptr, nullptr,
                              WinGetModuleHandle(nullptr), nullptr);
