@@ -35,7 +35,7 @@ const std::vector<std::unique_ptr<Monitor>>& Monitors();
 Monitor* MonitorByName(const char16_t* name);  // the primary one for no name
 Monitor* NearestMonitor(const RECT& area);     // null without monitors
 bool IsKnownMonitor(HMONITOR monitor);
-void LookForMonitors();                        // after the desktop changed
+void LookForMonitors();  // after the desktop changed
 
 // Returns at the next beat of a steady clock that runs at the monitor's refresh rate, or at 60 without a monitor.
 void WaitForBlank(const Monitor* monitor);

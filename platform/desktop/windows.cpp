@@ -32,7 +32,8 @@ bool OpenRealWindow(Window& window, const char16_t* title) {
     const SDL_Rect area = {client.left, client.top, std::max(size.cx, 1), std::max(size.cy, 1)};
     // A plain window can't take a context later on.
     if (MayLoadOpenGl()) window.native = CreateOpenGlWindow(name.c_str(), area);
-    if (!window.native) window.native = SDL_CreateWindow(name.c_str(), area.x, area.y, area.w, area.h, SDL_WINDOW_HIDDEN);
+    if (!window.native)
+        window.native = SDL_CreateWindow(name.c_str(), area.x, area.y, area.w, area.h, SDL_WINDOW_HIDDEN);
     if (!window.native) return false;
     window.canvas = MakeCanvas(window.native);
     // Nobody sees the windows of a program without a screen, so other programs don't find them either.

@@ -23,9 +23,11 @@ namespace win {
     X(compressionExports) \
     X(dateExports) \
     X(deviceContextExports) \
+    X(direct3D11Exports) \
     X(directSoundExports) \
     X(droppedFileExports) \
     X(dwmapiExports) \
+    X(dxgiExports) \
     X(fileExports) \
     X(findExports) \
     X(fontCatalogExports) \

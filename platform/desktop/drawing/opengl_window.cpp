@@ -29,8 +29,8 @@ void WantGraphicsCard(bool wanted) { cardIsWanted = wanted; }
 bool MayLoadOpenGl() { return cardIsWanted && (AllowsSoftwareOpenGl() || (HasScreen() && HasGraphicsDevice())); }
 
 bool IsSoftwareOpenGl(std::string_view rendererName) {
-    constexpr std::string_view known[] = {"llvmpipe",    "softpipe",           "swrast",
-                                          "SwiftShader", "Software Rasterizer", "Basic Render"};
+    constexpr std::string_view known[] = {"llvmpipe",    "softpipe", "swrast", "SwiftShader", "Software Rasterizer",
+                                          "Basic Render"};
     return std::ranges::any_of(known, [&](auto word) { return rendererName.find(word) != std::string_view::npos; });
 }
 

@@ -26,7 +26,8 @@ Buffer::~Buffer() {
 
 void Buffer::Write(size_t offset, const void* bytes, size_t count) {
     if (offset > bytes_.size() || count > bytes_.size() - offset) return ReportError("A write doesn't fit its buffer");
-    if (count > 0 && std::memcmp(&bytes_[offset], bytes, count) != 0) std::memmove(Edit(offset, count).data(), bytes, count);
+    if (count > 0 && std::memcmp(&bytes_[offset], bytes, count) != 0)
+        std::memmove(Edit(offset, count).data(), bytes, count);
 }
 
 std::span<uint8_t> Buffer::Edit(size_t offset, size_t count) {

@@ -62,7 +62,9 @@ Surface Snapshot(const Surface& source, const RECT& area) {
 
 }  // namespace
 
-void Clear(const Surface& target, const RECT& area, const Color& color) { ClearTo(target, area, GL_COLOR, color.data()); }
+void Clear(const Surface& target, const RECT& area, const Color& color) {
+    ClearTo(target, area, GL_COLOR, color.data());
+}
 
 void ClearDepth(const Surface& depthSurface, const RECT& area, float depth) {
     ClearTo(depthSurface, area, GL_DEPTH, &depth);

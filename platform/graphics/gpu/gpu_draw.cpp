@@ -48,13 +48,15 @@ GLuint Zeros(size_t atLeast) {
     size = atLeast;
     if (!name) gl.GenBuffers(1, &name);
     gl.BindBuffer(GL_COPY_WRITE_BUFFER, name);
-    gl.BufferData(GL_COPY_WRITE_BUFFER, static_cast<GLsizeiptr>(size), std::vector<uint8_t>(size).data(), GL_STATIC_DRAW);
+    gl.BufferData(GL_COPY_WRITE_BUFFER, static_cast<GLsizeiptr>(size), std::vector<uint8_t>(size).data(),
+                  GL_STATIC_DRAW);
     return name;
 }
 
 void SendConstants(const State& state, const Program& program) {
     for (const auto& [slot, size] : program.blocks) {
-        const auto& buffer = (slot < constantSlots ? state.vertexConstants : state.pixelConstants)[slot % constantSlots];
+        const auto& buffer =
+            (slot < constantSlots ? state.vertexConstants : state.pixelConstants)[slot % constantSlots];
         BindConstants(slot, buffer ? buffer->Use(size) : Zeros(size));
     }
 }
@@ -118,7 +120,8 @@ bool SendVertices(const State& state, const Program& program, const Elements& ve
     const size_t start = vertices.buffer ? OffsetInBuffer(vertices) + range.first * stride : 0;
     std::array<Input, inputSlots> inputs;
     for (int slot = 0; slot < inputSlots; ++slot) {
-        if (const Element* element = elements[slot]) inputs[slot] = {buffer, element->type, start + element->offset, stride};
+        if (const Element* element = elements[slot])
+            inputs[slot] = {buffer, element->type, start + element->offset, stride};
     }
     BindInputs(inputs);
     return true;

@@ -15,9 +15,9 @@ namespace {
 const DEVMODEW& NearestMode(const win::Monitor& monitor, SIZE size, int frequency) {
     const auto distance = [&](const DEVMODEW& mode) {
         const auto from = [](DWORD value, int wanted) { return std::abs(int64_t{value} - wanted); };
-        return std::tuple(from(mode.dmPelsWidth, size.cx) + from(mode.dmPelsHeight, size.cy),
-                          from(mode.dmBitsPerPel, 32),
-                          from(mode.dmDisplayFrequency, frequency > 0 ? frequency : monitor.ownMode.dmDisplayFrequency));
+        return std::tuple(
+            from(mode.dmPelsWidth, size.cx) + from(mode.dmPelsHeight, size.cy), from(mode.dmBitsPerPel, 32),
+            from(mode.dmDisplayFrequency, frequency > 0 ? frequency : monitor.ownMode.dmDisplayFrequency));
     };
     return *std::ranges::min_element(monitor.modes, {}, distance);
 }

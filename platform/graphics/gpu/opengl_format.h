@@ -8,7 +8,7 @@ namespace win::gpu {
 // What OpenGL calls a format.
 struct OpenGlFormat {
     GLenum stored;
-    GLenum channels, type;  // of texels in memory; 0 in the compressed formats
+    GLenum channels, type;   // of texels in memory; 0 in the compressed formats
     std::string_view reads;  // where red, green, blue and alpha come from: a letter of "rgba", or "0" or "1"
 };
 const OpenGlFormat& ToOpenGl(Format format);

@@ -63,8 +63,9 @@ bool FindTextures(Program& program) {
         const auto slot = SlotOf(name, "t", textureSlots);
         if (!slot) return Refuse(std::string(name) + " names no slot");
         gl.Uniform1i(gl.GetUniformLocation(program.name, name), *slot);
-        program.textures.push_back(
-            {*slot, type == GL_SAMPLER_2D ? Shape::Flat : type == GL_SAMPLER_CUBE ? Shape::Cube : Shape::Volume});
+        program.textures.push_back({*slot, type == GL_SAMPLER_2D     ? Shape::Flat
+                                           : type == GL_SAMPLER_CUBE ? Shape::Cube
+                                                                     : Shape::Volume});
     }
     return true;
 }

@@ -144,7 +144,8 @@ GLuint CreateSampler(const Sampler& sampler) {
 
 GLuint SamplerObject(const Sampler& sampler) {
     const auto found = std::ranges::find(samplerObjects, sampler, &std::pair<Sampler, GLuint>::first);
-    return (found != samplerObjects.end() ? *found : samplerObjects.emplace_back(sampler, CreateSampler(sampler))).second;
+    return (found != samplerObjects.end() ? *found : samplerObjects.emplace_back(sampler, CreateSampler(sampler)))
+        .second;
 }
 
 void Activate(int slot) {
@@ -160,8 +161,8 @@ struct ElementForm {
 
 const ElementForm& FormOf(ElementType type) {
     static constexpr ElementForm forms[] = {
-        {1, GL_FLOAT, false, 4},          {2, GL_FLOAT, false, 8},        {3, GL_FLOAT, false, 12},
-        {4, GL_FLOAT, false, 16},         {4, GL_UNSIGNED_BYTE, true, 4}, {GL_BGRA, GL_UNSIGNED_BYTE, true, 4},
+        {1, GL_FLOAT, false, 4},         {2, GL_FLOAT, false, 8},        {3, GL_FLOAT, false, 12},
+        {4, GL_FLOAT, false, 16},        {4, GL_UNSIGNED_BYTE, true, 4}, {GL_BGRA, GL_UNSIGNED_BYTE, true, 4},
         {4, GL_UNSIGNED_BYTE, false, 4},
     };
     static_assert(std::size(forms) == static_cast<size_t>(ElementType::Bytes4) + 1);

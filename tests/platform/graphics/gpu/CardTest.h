@@ -74,7 +74,12 @@ protected:
         std::string letters;
         for (const uint32_t texel : Read(target)) {
             if (letters.size() % 5 == 4) letters += ' ';
-            letters += texel == red ? 'r' : texel == green ? 'g' : texel == blue ? 'b' : texel == white ? 'w' : !texel ? '.' : '?';
+            letters += texel == red     ? 'r'
+                       : texel == green ? 'g'
+                       : texel == blue  ? 'b'
+                       : texel == white ? 'w'
+                       : !texel         ? '.'
+                                        : '?';
         }
         Clear(target, target.Area(), {});
         return letters;

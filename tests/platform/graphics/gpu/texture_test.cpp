@@ -36,10 +36,14 @@ TEST_P(CardTextures, ShowTheirChannelsAsTheFormatSays) {
         uint32_t texel, shown;
         bool missingAreOne = false;
     } cases[] = {
-        {Format::Bgra8, 0x10203040, 0x10403020},    {Format::Bgrx8, 0x10203040, 0xFF403020},
-        {Format::Bgr565, 0xF800, red},              {Format::Bgra5551, 0x001F, 0x00FF0000},
-        {Format::Bgrx4, 0x00F0, green},             {Format::Grey8, 0x40, 0xFF404040},
-        {Format::GreyAlpha8, 0x8040, 0x80404040},   {Format::R8, 0x40, 0xFF000040},
+        {Format::Bgra8, 0x10203040, 0x10403020},
+        {Format::Bgrx8, 0x10203040, 0xFF403020},
+        {Format::Bgr565, 0xF800, red},
+        {Format::Bgra5551, 0x001F, 0x00FF0000},
+        {Format::Bgrx4, 0x00F0, green},
+        {Format::Grey8, 0x40, 0xFF404040},
+        {Format::GreyAlpha8, 0x8040, 0x80404040},
+        {Format::R8, 0x40, 0xFF000040},
         {Format::Rg8, 0x8040, 0xFFFF8040, true},
     };
     for (const auto& c : cases) {
