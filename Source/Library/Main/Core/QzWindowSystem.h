@@ -53,6 +53,9 @@ MouseWheel GetWindowMouseWheel();
 void ConsumeWindowMouseWheel(int vertical);  // takes so much off
 
 RECT GetPictureArea();  // where the client area shows the screen
+// For a device that presents into that area alone, after each present: paints what lies beside it, three times after
+// the system asked for a repaint.
+void PaintWindowMargins();
 // Between the desktop, where the mouse moves, and the screen, in every mode of the window.
 POINT ScreenToDrawCoordinates(POINT position);
 POINT DrawToScreenCoordinates(POINT position);

@@ -20,6 +20,7 @@ namespace {
 constexpr int emptyFrames = 6;  // that a new screen shows first
 
 GraphicsSystemState& state = graphicsSystem;
+bool usesGdiWithDevice = false;
 
 int Choose(bool& setting, bool value) {
     if (IsLibraryStarted()) return -1;
@@ -76,6 +77,15 @@ int SelectGraphicsApi(int type) {
 }
 
 bool IsHardwareDrawing() { return state.running ? state.api != GraphicsApi::Software : !state.softwareRequested; }
+
+int SetUseGdiWithDevice(bool use) {
+    usesGdiWithDevice = use;
+    backEnd->SetDeviceDialogBoxMode(false);
+    if (use) backEnd->SetDeviceDialogBoxMode(true);
+    return 0;
+}
+
+bool GetUseGdiWithDevice() { return usesGdiWithDevice; }
 
 int InitGraphicsSystem() {
     if (state.running) return 0;

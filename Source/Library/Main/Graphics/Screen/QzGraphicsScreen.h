@@ -11,6 +11,10 @@ namespace qz {
 int InitGraphicsSystem();  // 0 also when it runs already
 int EndGraphicsSystem();
 
+// Whether the system must be able to draw into the window while a device has it.
+int SetUseGdiWithDevice(bool use);
+bool GetUseGdiWithDevice();
+
 // Ends and starts the graphics with other values; those that aren't given stay. `force`: also when nothing changes.
 struct ScreenChange {
     std::optional<SIZE> size;
@@ -19,9 +23,11 @@ struct ScreenChange {
     bool force = false;
 };
 int ChangeScreenMode(const ScreenChange& change);
-void CompleteScreenSettings();  // gives a size and a depth that nobody has asked for their defaults
-void ForgetRefreshRate();       // after the display has refused it
-SIZE GetScreenSizeSetting();    // 640 x 480 while none is set
+DisplayMode ReadScreenMode();
+void StoreScreenMode(const DisplayMode& mode);  // only stores: for a back end that is about to make its screen
+void CompleteScreenSettings();                  // gives a size and a depth that nobody has asked for their defaults
+void ForgetRefreshRate();                       // after the display has refused it
+SIZE GetScreenSizeSetting();                    // 640 x 480 while none is set
 
 int CollectDisplayInfo();               // looks for the displays anew
 void ForgetDisplays();                  // they are looked for again when somebody asks

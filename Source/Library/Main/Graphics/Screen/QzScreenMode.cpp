@@ -18,19 +18,6 @@ namespace {
 constexpr SIZE usualSize{640, 480}, lowResolutionSize{320, 240};
 constexpr int usualColorBits = 16;
 
-DisplayMode ReadScreenMode() {
-    return {screenSettings.width, screenSettings.height, screenSettings.colorBits, screenSettings.refreshRate};
-}
-
-void StoreScreenMode(const DisplayMode& mode) {
-    screenSettings.width = mode.width;
-    screenSettings.height = mode.height;
-    screenSettings.colorBits = mode.colorBits;
-    screenSettings.refreshRate = mode.refreshRate;
-    const SIZE size = GetScreenSizeSetting();
-    SetMathScreenSize(size.cx, size.cy);
-}
-
 SIZE SizeOf(const DisplayMode& mode) { return {mode.width, mode.height}; }
 
 // What was asked for, or else what comes nearest to it.
@@ -66,6 +53,19 @@ int RebuildScreen(const DisplayMode& wanted, const DisplayMode& old) {
 }
 
 }  // namespace
+
+DisplayMode ReadScreenMode() {
+    return {screenSettings.width, screenSettings.height, screenSettings.colorBits, screenSettings.refreshRate};
+}
+
+void StoreScreenMode(const DisplayMode& mode) {
+    screenSettings.width = mode.width;
+    screenSettings.height = mode.height;
+    screenSettings.colorBits = mode.colorBits;
+    screenSettings.refreshRate = mode.refreshRate;
+    const SIZE size = GetScreenSizeSetting();
+    SetMathScreenSize(size.cx, size.cy);
+}
 
 SIZE GetScreenSizeSetting() {
     return {screenSettings.width > 0 ? screenSettings.width : usualSize.cx,

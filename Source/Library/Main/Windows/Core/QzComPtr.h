@@ -12,8 +12,12 @@ class ComPtr {
 public:
     ComPtr() = default;
     ~ComPtr() { Reset(); }
-    ComPtr(const ComPtr&) = delete;
-    ComPtr& operator=(const ComPtr&) = delete;
+    ComPtr(ComPtr&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
+    ComPtr& operator=(ComPtr&& other) noexcept {
+        Interface* taken = std::exchange(other.object_, nullptr);
+        *Receive() = taken;
+        return *this;
+    }
 
     Interface* Get() const { return object_; }
     operator Interface*() const { return object_; }

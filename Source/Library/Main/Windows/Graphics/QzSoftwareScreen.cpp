@@ -14,7 +14,6 @@ namespace qz {
 
 namespace {
 
-VerticalBlank verticalBlank;
 struct Places {
     RECT client, picture;
     bool operator==(const Places&) const = default;
@@ -22,6 +21,16 @@ struct Places {
 
 constexpr uintptr_t refreshTimer = 0x7FFF;
 constexpr unsigned refreshPeriod = 32;
+
+// Gives the display the mode that the screen needs, and learns its pace.
+int TakeDisplay() {
+    if (IsFittedFullScreen() && SetDisplayModeForFullScreen() != 0) {
+        DDraw7_Release();
+        return -1;
+    }
+    DDraw7_MeasureRefresh();
+    return 0;
+}
 
 win::BITMAPINFO DescribeScreen(const MemImgBase& screen) {
     win::BITMAPINFO info;
@@ -61,29 +70,26 @@ int ShowInLayeredWindow() {
 
 }  // namespace
 
-bool HasDirectDrawObject() { return verticalBlank.IsOpen(); }
-
 int StartRefreshTimer() {
     return WinApi().SetTimer(GetMainWindowHandle(), refreshTimer, refreshPeriod, RefreshTimerProc) ? 0 : -1;
 }
 
 int SoftwareBackEnd::Start() {
-    verticalBlank.Open(GetMainWindowHandle());  // without it, frames are shown at once
-    if (IsFittedFullScreen() && SetDisplayModeForFullScreen() != 0) return -1;
+    DDraw7_Init();  // without it, frames are shown at once
+    if (TakeDisplay() != 0) return -1;
     lastPlaces = {};
     return CreateSoftwareScreens();
 }
 
 int SoftwareBackEnd::End() {
-    verticalBlank.Close();
+    DDraw7_Release();
     ReleaseSoftwareScreens();
     return RestoreDesktopMode();
 }
 
 int SoftwareBackEnd::RestoreDevice() {
     UseRequestedFullScreenFit();
-    if (verticalBlank.Open(GetMainWindowHandle()) != 0) return -1;
-    return IsFittedFullScreen() ? SetDisplayModeForFullScreen() : 0;
+    return DDraw7_Init() == 0 ? TakeDisplay() : -1;
 }
 
 int SoftwareBackEnd::AfterDrawTargetChange() { return GetDrawTarget() == frontScreen ? StartRefreshTimer() : 0; }
@@ -91,7 +97,7 @@ int SoftwareBackEnd::AfterDrawTargetChange() { return GetDrawTarget() == frontSc
 int SoftwareBackEnd::ScreenFlip() {
     const MemImg& screen = softwareScreens.back;
     if (!MemImgIsValid(screen)) return 0;
-    if (screenSettings.waitsForVSync) verticalBlank.Wait();
+    if (screenSettings.waitsForVSync) DDraw7_WaitVerticalBlank();
     if (GetWindowLayering() == WindowLayering::TransparentColor) return ShowInLayeredWindow();
 
     const win::HWND window = GetOutputWindowHandle();

@@ -1,21 +1,23 @@
 #pragma once
 
+#include <cstdint>
+#include <optional>
+
 #include "ddraw.h"
 
+// Waiting for the moment in which the display shows a new frame. The software renderer and Direct3D 9 do that through
+// one DirectDraw object.
 namespace qz {
 
-// Waits for the moment in which the screen shows a new frame.
-class VerticalBlank {
-public:
-    int Open(win::HWND window);  // -1, with the reason in the log, when the system has no such wait
-    void Close();
-    bool IsOpen() const { return directDraw_; }
-    void Wait();  // returns at once while it isn't open
+int DDraw7_Init();                         // makes the object anew; -1, with the reason in the log, when there is none
+int DDraw7_Release();                      // 0
+win::IDirectDraw7* GetDirectDrawObject();  // or null
 
-private:
-    win::IDirectDraw7* directDraw_ = nullptr;
-};
+// Times a dozen frames of the display. Gives the ticks of the finest clock that one takes, or nothing when they are
+// too uneven or there is no object.
+std::optional<uint64_t> DDraw7_MeasureRefresh();
 
-bool HasDirectDrawObject();  // the running graphics have one
+// Sleeps until the next frame is near, and waits for it. Returns at once without the object.
+void DDraw7_WaitVerticalBlank();
 
 }  // namespace qz

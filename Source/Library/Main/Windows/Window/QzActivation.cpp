@@ -55,8 +55,9 @@ void LeaveFittedFullScreen() {
 }
 
 void Deactivate() {
+    const bool hadDirectDraw = GetDirectDrawObject();  // Direct3D 9 gives it up with its device
     if (IsFittedFullScreen()) LeaveFittedFullScreen();
-    if (IsFittedFullScreen() && HasDirectDrawObject()) {
+    if (IsFittedFullScreen() && hadDirectDraw) {
         EnableDesktopComposition(true);
         PauseSoundAndMovies(true);
         return;
@@ -86,11 +87,14 @@ void HandleActivation(win::WPARAM newState) {
     activation.changing = false;
 }
 
-bool NeedsInactiveWait() {
-    if (presentState.presenting || activation.changing) return false;
+bool MustStandStill() {
     if (activation.active && !GetClientArea().minimized) return false;
-    return !windowSettings.runInBackground;
+    // Without its device a program could load no picture and measure no text.
+    const bool lacksDevice = graphicsSystem.running && IsHardwareDrawing() && !backEnd->IsDeviceCreated();
+    return !windowSettings.runInBackground || lacksDevice;
 }
+
+bool NeedsInactiveWait() { return !presentState.presenting && !activation.changing && MustStandStill(); }
 
 int WaitWhileInactive() {
     while (NeedsInactiveWait()) {

@@ -53,6 +53,7 @@ int AutoShowMenuBar() {
         return y > nearTop ? SetCursorVisible(-1) : 0;
     }
     menuBar.pulledDown = y < nearTop;
+    SetUseGdiWithDevice(GetUseGdiWithDevice());
     SetCursorVisible(-1);
     return ShowMenuBar(!menuBar.hidden);
 }

@@ -27,8 +27,6 @@ struct MessagePump {
 MessagePump pump;
 bool inKeyInputPass = false;
 
-bool IsInactive() { return !windowSettings.runInBackground && (!IsWindowActive() || GetClientArea().minimized); }
-
 // False when the window has closed: what is left in the queue is nobody's any more.
 bool HandleMessage(win::MSG& message) {
     if (windowSettings.dialog && WinIsDialogMessage(windowSettings.dialog, &message)) return true;
@@ -87,7 +85,7 @@ void HandleMessages() {
     for (int passes = 1; !pump.closed; ++passes) {
         const bool any = HandleWaitingMessages();
         HandleDelayedActivations();
-        const bool waits = IsInactive() && !mainWindow.closePosted;
+        const bool waits = MustStandStill() && !mainWindow.closePosted;
         if (waits) RunIdleWork();
         if (!onWindowThread || (!any && !waits)) break;
         if ((IsLibraryEnding() || mainWindow.closeRequested) && passes >= passesAtTheEnd) break;

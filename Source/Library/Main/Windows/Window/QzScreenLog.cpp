@@ -9,7 +9,7 @@ namespace qz {
 ScreenLog screenLog;
 
 bool IsLogOutputReady() {
-    return mainWindow.handle && (graphicsSystem.api == GraphicsApi::Direct3D11 || HasDirectDrawObject());
+    return mainWindow.handle && (graphicsSystem.api == GraphicsApi::Direct3D11 || GetDirectDrawObject());
 }
 
 int InitializeScreenLog() {

@@ -1,3 +1,5 @@
+#include "QzRect.h"
+#include "QzToolbar.h"
 #include "QzWindowShape.h"
 #include "QzWindowState.h"
 
@@ -10,6 +12,9 @@ namespace {
 constexpr int partRepaintMilliseconds = 64;
 
 std::optional<int> repaintWaitsSince;  // when a part was uncovered, in milliseconds
+
+constexpr int marginFramesAfterPaint = 3;  // a device may have that many buffers to go through
+int marginFramesLeft = 0;
 
 void FillBackground(win::HDC context, const RECT& area) {
     const ColorRGBA& color = drawState.background;
@@ -34,6 +39,7 @@ bool PresentIfDue() {
 }  // namespace
 
 int OnWindowPaint(win::HDC context, const RECT& area, bool fill) {
+    marginFramesLeft = marginFramesAfterPaint;
     if (fill || (!IsLibraryStarted() && !HasWindowRegion())) FillBackground(context, area);
     if (!IsLibraryStarted() || GetDrawTarget() != backScreen || IsFittedFullScreen()) return 0;
     RECT client;
@@ -46,6 +52,25 @@ int OnWindowPaint(win::HDC context, const RECT& area, bool fill) {
         repaintWaitsSince = GetMillisecondCount();
     }
     return 0;
+}
+
+void PaintWindowMargins() {
+    if (!IsPictureCentred() || GetToolbarWindowHeight() > 0 || marginFramesLeft == 0) return;
+    --marginFramesLeft;
+    const win::HWND window = GetOutputWindowHandle();
+    const RECT picture = GetPictureArea();
+    RECT client;
+    WinApi().GetClientRect(window, &client);
+    if (client == picture) return;
+    const win::HDC context = WinApi().GetDC(window);
+    if (!context) return;
+    for (const RECT& margin : {RECT{client.left, client.top, client.right, picture.top},
+                               RECT{client.left, picture.bottom, client.right, client.bottom},
+                               RECT{client.left, picture.top, picture.left, picture.bottom},
+                               RECT{picture.right, picture.top, client.right, picture.bottom}}) {
+        if (!IsEmptyRect(margin)) FillBackground(context, margin);
+    }
+    WinApi().ReleaseDC(window, context);
 }
 
 void RunDelayedRepaint() {

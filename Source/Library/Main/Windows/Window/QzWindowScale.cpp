@@ -117,11 +117,13 @@ void HandleSizingMessage(win::WPARAM edge, RECT& outer) {
     }
 }
 
+bool IsPictureCentred() { return GetClientArea().maximized && windowSettings.scalesWithWindow; }
+
 RECT GetPictureArea() {
     if (!windowSettings.windowed) return ComputeFullScreenViewRect();
     const SIZE size = GetScaledWindowSize();
     const RECT room = GetMaximizedRoom();
-    const bool centred = GetClientArea().maximized && windowSettings.scalesWithWindow;
+    const bool centred = IsPictureCentred();
     const int left = centred ? (Width(room) - size.cx) / 2 : 0;
     const int top = room.top + (centred ? (Height(room) - size.cy) / 2 : 0);
     return {left, top, left + size.cx, top + size.cy};

@@ -62,7 +62,8 @@ void ResetMessagePump();  // it no longer reports the end
 int InitializeLibraryUnlocked();
 int TerminateLibraryUnlocked();
 bool IsLibraryEnding();
-bool NeedsInactiveWait();
+bool MustStandStill();     // the window is inactive or minimised, and the program can't go on in the background
+bool NeedsInactiveWait();  // the same, but never within a present or a change of activation
 
 int CreateMainWindow();  // -1 on failure
 int DestroyMainWindow();
@@ -86,6 +87,7 @@ const DisplayInfo& GetDisplaySettings();
 
 SIZE GetWindowBaseSize();        // of the picture before it is scaled; in full screen, the display mode's
 SIZE GetScaledWindowSize();      // of the picture in the framed window
+bool IsPictureCentred();         // in a maximised window, with margins where it doesn't fill it
 RECT GetFullScreenWindowArea();  // also chooses the display mode
 void ReadClientArea();           // where it lies on the desktop
 
