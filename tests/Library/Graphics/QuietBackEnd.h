@@ -40,7 +40,7 @@ public:
     int DrawGraphQuad(const QuadF&, const DrawnGraph&, bool) override { return 0; }
     bool DrawTurnedTiles(PointF, double, double, const DrawnGraph&) override { return false; }
     int DrawGraphQuadBatch(std::span<const GraphQuad>, const DrawnGraph&) override { return 0; }
-    int DrawVertexList(std::span<const ScreenVertex>, PrimitiveType, const GraphRecord*) override { return 0; }
+    int DrawVertexList(const VertexList&) override { return 0; }
 
     int FillBox(const RECT&, uint32_t) override { return 0; }
     int DrawRectangleOutline(const RECT&, uint32_t) override { return 0; }
@@ -52,7 +52,8 @@ public:
     int DrawPixelRuns(std::span<const PixelRun>, uint32_t) override { return 0; }
 
     int CreateShader(ShaderRecord&) override { return 0; }
-    int UploadBuffer(DeviceBufferRecord&) override { return 0; }
+    int UploadBuffer(DeviceBufferRecord&, int, int) override { return 0; }
+    int CreateShadowMap(ShadowMapRecord&) override { return 0; }
     int SetLight(int, const LightParam&) override { return 0; }
     int EnableLight(int, bool) override { return 0; }
 

@@ -22,12 +22,11 @@ public:
                     std::to_string(area.bottom - area.top) + " at " + std::to_string(x) + ", " + std::to_string(y));
     }
     int DrawGraph(int, int, const qz::DrawnGraph&) override { return Note("DrawGraph" + Blending()); }
-    int DrawVertexList(std::span<const qz::ScreenVertex> vertices, qz::PrimitiveType type,
-                       const qz::GraphRecord*) override {
-        return Note("DrawVertexList of type " + std::to_string(static_cast<int>(type)) + ", red " +
-                    std::to_string(vertices.front().red));
+    int DrawVertexList(const qz::VertexList& list) override {
+        return Note("DrawVertexList of type " + std::to_string(static_cast<int>(list.type)) + ", red " +
+                    std::to_string(list.vertices[0].red));
     }
-    int UploadBuffer(qz::DeviceBufferRecord&) override { return Note("UploadBuffer"); }
+    int UploadBuffer(qz::DeviceBufferRecord&, int, int) override { return Note("UploadBuffer"); }
     int FillBox(const qz::RECT&, uint32_t) override { return Note("FillBox" + Blending()); }
     int SetBlendMode() override { return Note("SetBlendMode"); }
     int SetBlendGraph(const qz::GraphRecord*) override { return Note("SetBlendGraph"); }

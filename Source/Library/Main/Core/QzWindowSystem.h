@@ -24,6 +24,7 @@ int WaitWhileInactive();
 win::HWND GetOutputWindowHandle();  // the window that drawing presents to
 // Gives the window the frame, size and place of its mode. Without `centre` a framed window keeps its corner.
 int ApplyWindowStyle(bool centre = true);
+int EnableDesktopComposition(bool enable);
 
 // A layered window lets the desktop through where the screen has the transparent colour, or by the screen's alpha.
 enum class WindowLayering { None, TransparentColor, Alpha };

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "QzGraphicsTypes.h"
+#include "QzMath.h"
 
 // The seam between the front end, which keeps handles, settings and rules, and whatever puts pixels on the screen. The
 // software renderer is one back end, each Direct3D another. A call costs one indirect jump.
@@ -13,6 +14,7 @@ struct DeviceBufferRecord;
 struct GraphBlendPass;
 struct GraphFilterPass;
 struct LightParam;
+struct ShadowMapRecord;
 
 // A graph on its way to the screen.
 struct DrawnGraph {
@@ -24,6 +26,16 @@ struct DrawnGraph {
 // Pixels of one row, from `left` to `right`, both included.
 struct PixelRun {
     int y, left, right;
+};
+
+// Vertices that the caller has made.
+struct VertexList {
+    std::span<const ScreenVertex> vertices;
+    PrimitiveType type = PrimitiveType::TriangleList;
+    const GraphRecord* graph = nullptr;  // null: no texture
+    size_t tile = 0;                     // of the graph
+    bool transparent = false;
+    bool settings3D = false;  // depth and fog as for 3D
 };
 
 // Each function returns 0, or -1 on failure, unless it says otherwise. Settings stand in `drawState`; positions are
@@ -77,9 +89,7 @@ public:
     // Like tiles over the draw area; `meeting` is where four of them meet. False: it takes them one by one.
     virtual bool DrawTurnedTiles(PointF meeting, double scale, double angle, const DrawnGraph& graph) = 0;
     virtual int DrawGraphQuadBatch(std::span<const GraphQuad> quads, const DrawnGraph& graph) = 0;
-    // `texture` may be null.
-    virtual int DrawVertexList(std::span<const ScreenVertex> vertices, PrimitiveType type,
-                               const GraphRecord* texture) = 0;
+    virtual int DrawVertexList(const VertexList& list) = 0;
 
     // Shapes.
     virtual int FillBox(const RECT& area, uint32_t color) = 0;
@@ -92,8 +102,9 @@ public:
     virtual int DrawPixelRuns(std::span<const PixelRun> runs, uint32_t color) = 0;
 
     // What lives on a device beside the images.
-    virtual int CreateShader(ShaderRecord& shader) = 0;        // from its code
-    virtual int UploadBuffer(DeviceBufferRecord& buffer) = 0;  // from its elements
+    virtual int CreateShader(ShaderRecord& shader) = 0;                              // from its code
+    virtual int UploadBuffer(DeviceBufferRecord& buffer, int start, int count) = 0;  // those of its elements
+    virtual int CreateShadowMap(ShadowMapRecord& shadowMap) = 0;  // its object, a texture with a depth buffer
     virtual int SetLight(int index, const LightParam& light) = 0;
     virtual int EnableLight(int index, bool enable) = 0;
 
@@ -110,6 +121,10 @@ public:
     virtual int ReleaseDeviceObjects() { return 0; }      // the device or the display mode is about to be given up
     virtual int ReleaseIdleDeviceObjects() { return 0; }  // messages are pumped: a time to tidy up
     virtual int CheckDeviceLost() { return 0; }           // a device that is lost may be restored now
+    virtual int ReleasePooledSurfaces() { return 0; }     // all graphs were deleted
+    // The window of an exclusive full screen comes or goes. False: the device can't follow, and is given up and
+    // restored.
+    virtual bool SetFullScreenState(bool /*on*/) { return false; }
     virtual int PrepareFrontScreenPresent() { return 0; }
     virtual void SetDeviceDialogBoxMode(bool /*on*/) {}  // the system draws into the full screen too, or no longer
     virtual int AfterDrawTargetChange() { return 0; }
@@ -125,8 +140,16 @@ public:
     virtual int SetAddColor() { return 0; }
     virtual int SetSamplingFilter() { return 0; }
     virtual int SetTextureAddressMode(int /*stage*/) { return 0; }
-    virtual int SetDrawArea() { return 0; }  // never an empty one
-    virtual int SetMatrices() { return 0; }  // those of the camera
+    virtual int SetDrawArea() { return 0; }                   // never an empty one
+    virtual int RestoreDrawTargetDepthBuffer() { return 0; }  // the draw target or the depth graph is another one
+    virtual int SetMaxAnisotropy() { return 0; }
+    virtual int SetFog() { return 0; }  // its mode, colour or range; whether it is on counts draw by draw
+    virtual int SetWorldMatrix(const Matrix&) { return 0; }
+    virtual int SetViewMatrix(const Matrix&) { return 0; }
+    virtual int RefreshProjection() { return 0; }  // see GetProjectionInForce
+    virtual int SetTextureMatrix(bool /*used*/, const Matrix&, int /*stage; -1: all*/) { return 0; }
+    virtual int RefreshShadowMaps() { return 0; }  // the slots, a map in them, or the lights
+    virtual int AfterShadowMapDraw() { return 0; }
     virtual int SetLightingEnable(bool) { return 0; }
 };
 

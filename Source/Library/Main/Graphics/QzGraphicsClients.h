@@ -5,13 +5,17 @@
 #include "QzBaseImage.h"
 #include "QzGraphics.h"
 
-// Calls upward: what Graphics asks of fonts and movies, which stand above it and define these.
+// Calls upward: what Graphics asks of fonts, input and movies, which stand above it and define these.
 namespace qz {
 
 // Fonts.
 int InitializeFontSystem();
 int EndFontSystem();
 int RebuildAllFontHandles();  // after the graphics device was lost
+
+// Input, which starts anew with a restored device.
+int StopInputSystem();
+int StartInputSystem();
 
 // Movies.
 int OpenMovie(const ImageSource& source, int* width, int* height);  // the new handle, or -1

@@ -165,6 +165,7 @@ struct RenderTarget {
 enum class TextureAddress : int { Wrap = 1, Mirror = 2, Clamp = 3, Border = 4 };
 struct TextureAddressUV {
     TextureAddress u = TextureAddress::Clamp, v = TextureAddress::Clamp;
+    TextureAddress w = TextureAddress::Clamp;  // for volumes
     bool operator==(const TextureAddressUV&) const = default;
 };
 
@@ -172,27 +173,73 @@ struct TextureAddressUV {
 enum class BlendGraphKind : int {
     Ratio = 0,   // devices mix it in by `ratio`; software keeps the weights of the last border
     Border = 1,  // pixels show where it is above `borderPosition`, fading in over `borderRange`
+    Alpha = 2,   // devices multiply the pixels' alpha by its own
 };
 struct BlendGraphSetting {
     int graph = -1;
     int borderPosition = 0, borderRange = 0;
     BlendGraphKind kind = BlendGraphKind::Border;
     int ratio = 0;
+    int x = 0, y = 0;       // devices: its pixel that meets the top left of the drawn graph,
+    bool onScreen = false;  // or with this, where its own top left lies on the draw target
     bool operator==(const BlendGraphSetting&) const = default;
 };
 
+// Of alpha and of depth, by the numbers of Direct3D.
+namespace comparison {
+enum : int { never = 1, less, equal, lessOrEqual, greater, notEqual, greaterOrEqual, always };
+}
+
 struct AlphaTest {
-    int mode = -1;  // -1: as the back end does by itself
+    int mode = -1;  // a comparison; -1: as the back end does by itself
     int reference = 0;
     bool operator==(const AlphaTest&) const = default;
 };
 
+// The blend mode 32. Factors 0 to 10 are zero, one, the source's colour, its alpha, the target's colour, its alpha
+// (each of the four followed by its inverse) and the saturated alpha of the source. Operations 0 to 4 add, subtract,
+// subtract in reverse, and take the least and the greatest.
+struct CustomBlend {
+    bool enabled = false;
+    int source = 0, destination = 0, operation = 0;
+    int sourceAlpha = 0, destinationAlpha = 0, alphaOperation = 0;
+    bool operator==(const CustomBlend&) const = default;
+};
+
+struct DepthSettings {
+    bool enabled = false, write = false;
+    int function = comparison::lessOrEqual;
+    int bias = 0;
+    bool operator==(const DepthSettings&) const = default;
+};
+
+enum class FillMode : int { Wireframe = 2, Solid = 3 };
+enum class CullMode : int { None = 0, CounterClockwise = 1, Clockwise = 2 };  // the triangles that are left out
+
+enum class FogMode : int { None = 0, Exponential = 1, ExponentialSquared = 2, Linear = 3 };
+struct Fog {
+    bool enabled = false;
+    FogMode mode = FogMode::Linear;
+    uint32_t color = 0xFFFFFFFF;  // 0xAARRGGBB
+    float start = 0, end = 1500;
+    float density = 1;
+    bool operator==(const Fog&) const = default;
+};
+
+enum class MaskChannel : int { Alpha, Red, Green, Blue };  // of a graph that serves as a mask
+
+inline constexpr int renderTargetSlots = 8, shadowMapSlots = 3;
+
 // The settings of every draw, with their defaults. Setters change them, tell the back end, and set `changed`.
 struct DrawState {
-    std::array<RenderTarget, 8> targets{RenderTarget{.graph = backScreen}};  // the first is the draw target
+    std::array<RenderTarget, renderTargetSlots> targets{
+        RenderTarget{.graph = backScreen}};  // the first is the draw target
     int targetWidth = 0, targetHeight = 0;
     RECT area;  // within the target
     bool areaEmpty = true;
+    RECT requestedArea;                          // before it was cut to the target
+    bool keepAreaAndCamera = false;              // when the target changes
+    bool drawPartsThroughDerivedGraphs = false;  // instead of through a narrower area
 
     BlendMode blendMode = BlendMode::None;
     int blendParameter = 0;
@@ -208,7 +255,26 @@ struct DrawState {
     std::array<TextureAddressUV, 16> textureAddress;
     int vertexShader = 0;  // the program's own; 0: none
     int pixelShader = 0;
+    int geometryShader = 0;
     std::array<int, 16> shaderTextures = {-1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1};
+
+    // Only devices look at these.
+    float depth2D = 0.2f;  // of every picture and shape
+    DepthSettings depthSettings2D, depthSettings3D;
+    int depthGraph = backScreen;  // whose depth buffer is used; a screen: that of the draw target
+    FillMode fill = FillMode::Solid;
+    CullMode cull = CullMode::None;
+    Fog fog;
+    int maximumAnisotropy = 1;
+    CustomBlend customBlend;
+    bool parameterWithoutBlending = false;  // the blend parameter is the alpha in BlendMode::None too
+    bool keepDestinationAlpha = false;
+    bool ignoreGraphColor = false;  // graphs are white
+    bool noClip = false;            // boxes and upright graphs aren't cut before they reach the device
+    bool graphFilterSwitch = false;
+    bool specular = true;
+    bool materialDiffuse = false, materialSpecular = false;  // instead of the colours of the vertices
+    std::array<int, shadowMapSlots> shadowMaps = {-1, -1, -1};
 
     bool changed = true;  // since the back end last looked
 };
@@ -277,7 +343,9 @@ struct DeviceAbilities {
     bool pixelCentersAligned = true;  // texels are taken at the middle of pixels
     int renderTargets = 1;
     int maximumTextureSize = 0;
-    bool anyTextureSize = true;  // not only powers of two
+    bool anyTextureSize = true;   // not only powers of two
+    bool squareTextures = false;  // only those
+    std::u16string apiName{}, deviceName{};
 };
 
 enum class GraphicsApi : int { Software = 0, Direct3D9 = 1, Direct3D11 = 2 };

@@ -7,6 +7,7 @@ namespace qz {
 
 struct ColorF {
     float red = 0, green = 0, blue = 0, alpha = 0;
+    bool operator==(const ColorF&) const = default;
 };
 constexpr ColorF MakeColorF(float red, float green, float blue, float alpha) { return {red, green, blue, alpha}; }
 

@@ -99,7 +99,7 @@ int DrawGraphQuadBatch(std::span<const GraphQuad> quads, int graph, bool transpa
         [&](const DrawnGraph& drawn) { return backEnd->DrawGraphQuadBatch(quads, drawn); });
 }
 
-int DrawVertexList2D(std::span<const ScreenVertex> vertices, PrimitiveType type, int graph) {
+int DrawVertexList2D(std::span<const ScreenVertex> vertices, PrimitiveType type, int graph, bool transparent) {
     const GraphRecord* record = graph < 0 ? nullptr : LookupGraph(graph);
     if (graph >= 0 && !record) return -1;
     const uint32_t bright = drawState.brightColor;
@@ -112,7 +112,8 @@ int DrawVertexList2D(std::span<const ScreenVertex> vertices, PrimitiveType type,
         vertex.alpha = MulDiv255(vertex.alpha, strength);
     }
     WaitWhileInactive();
-    return DrawInBracket([] { return drawState.area; }, [&] { return backEnd->DrawVertexList(tinted, type, record); });
+    const VertexList list{.vertices = tinted, .type = type, .graph = record, .transparent = transparent};
+    return DrawInBracket([] { return drawState.area; }, [&] { return backEnd->DrawVertexList(list); });
 }
 
 int DrawGraphWithBlendImage(int x, int y, int graph, bool transparent, int blendGraph, int borderPosition,

@@ -13,7 +13,7 @@ int DrawGraphMirroredF(float x, float y, int graph, bool transparent, bool mirro
 
 // These two draw nothing in software. Vertices with a `graph` below 0 have no texture.
 int DrawGraphQuadBatch(std::span<const GraphQuad> quads, int graph, bool transparent);
-int DrawVertexList2D(std::span<const ScreenVertex> vertices, PrimitiveType type, int graph);
+int DrawVertexList2D(std::span<const ScreenVertex> vertices, PrimitiveType type, int graph, bool transparent = false);
 
 // Whether a draw needs a DrawBracket around it.
 inline bool NeedsDrawBracket() {

@@ -29,6 +29,7 @@ int ResetDrawState() {
     MemImgSetBlendMode(drawState.blendMode, drawState.blendParameter);
     backEnd->SetBlendMode();
     backEnd->SetAddColor();
+    SetTextureTransform({});
     SelectDrawTarget(frontScreen);
     return StartLights();
 }

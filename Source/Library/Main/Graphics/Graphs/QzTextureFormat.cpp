@@ -100,6 +100,16 @@ const ColorFormat& GetTextureColorFormat(bool alphaChannel, bool alphaTest, int 
                                                       .colorBits = colorBits}));
 }
 
+int ChooseTextureColorFormatIndex(const GraphFormat& format) {
+    using enum TextureFormat;
+    const TextureFormat chosen = ChooseTextureFormat(format);
+    const auto after = [&](TextureFormat first) { return static_cast<int>(chosen) - static_cast<int>(first); };
+    if (chosen >= Rgba16) return (format.isRenderTarget ? 38 : 24) + after(Rgba16);
+    if (chosen >= Dxt1) return 12 + after(Dxt1);
+    if (format.isRenderTarget) return chosen == A8R8G8B8 ? 37 : 35 + after(R5G6B5);
+    return chosen == A8R8G8B8 && !format.hasAlpha ? 11 : 6 + after(R5G6B5);
+}
+
 const ColorFormat* GetStockColorFormat(int type) {
     static const auto formats = [] {
         std::array<ColorFormat, 5> all;

@@ -37,6 +37,10 @@ const ColorFormat& GetTextureColorFormat(TextureFormat format);
 // The pixels that a texture of plain colours gets with these settings.
 const ColorFormat& GetTextureColorFormat(bool alphaChannel, bool alphaTest, int colorBits, bool renderTarget);
 
+// The place of an image's format in the tables of the back ends, which have a row for each use of a format: 6 to 11
+// colours, 12 to 18 blocks, 24 to 34 channels, 35 to 48 render targets.
+int ChooseTextureColorFormatIndex(const GraphFormat& format);
+
 // The formats without alpha that a device's screen may have: 0 to 4 are 5-6-5, 5-5-5-X, X-5-5-5, XBGR8 and XRGB8. Null
 // for any other type.
 const ColorFormat* GetStockColorFormat(int type);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 #include <cstring>
+#include <utility>
 
 #include "QzGraphicsBackEnd.h"
 #include "QzMaskRows.h"
@@ -19,6 +20,7 @@ constexpr int maximumMasks = 32768;
 
 int openDraws = 0;
 RECT openArea;
+bool endPending = false;
 
 bool IsInitialized() { return IsHandleTypeRegistered(HandleType::Mask); }
 
@@ -47,6 +49,7 @@ int ResizeMaskScreen(int width, int height) {
 }
 
 void SetActive(bool active) {
+    EndPendingMaskedDraw();
     backEnd->FlushDrawBatch();
     maskScreen.active = active;
     if (backEnd->UpdateMaskTarget() == 0 || !active) return;
@@ -83,6 +86,7 @@ int CloseMaskScreen() {
 
 int EnableMaskScreen(bool enable) {
     if (!maskScreen.pixels) return -1;
+    EndPendingMaskedDraw();
     maskScreen.enabled = enable;
     if (enable != maskScreen.active) SetActive(enable);
     return maskScreen.active == enable ? 0 : -1;
@@ -131,11 +135,21 @@ int RestoreMaskScreen() {
 }
 
 int BeginMaskedDraw(const RECT& area) {
+    EndPendingMaskedDraw();
     if (++openDraws > 1) return 0;
     openArea = ClipToDrawArea(area);
     return backEnd->BeginMaskedDraw(openArea);
 }
 
 int EndMaskedDraw() { return --openDraws > 0 ? 0 : backEnd->EndMaskedDraw(openArea); }
+
+int BeginPendingMaskedDraw() {
+    if (!maskScreen.active || endPending) return 0;
+    const int result = BeginMaskedDraw(drawState.area);
+    endPending = true;
+    return result;
+}
+
+int EndPendingMaskedDraw() { return std::exchange(endPending, false) ? EndMaskedDraw() : 0; }
 
 }  // namespace qz

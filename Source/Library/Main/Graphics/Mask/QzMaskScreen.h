@@ -20,6 +20,11 @@ struct MaskScreen {
     bool active = false;   // drawing goes through it: it is switched on and has its pixels
     int width = 0, height = 0;
     LibBuffer<uint8_t> pixels;  // 0: can be drawn on
+
+    // Only devices look at these.
+    bool reversed = false;  // everything but 0 can be drawn on
+    int graph = -1;         // a channel of it takes the place of the pixels
+    MaskChannel channel = MaskChannel::Alpha;
 };
 extern MaskScreen maskScreen;  // written by QzMaskScreen.cpp
 
@@ -39,5 +44,10 @@ int RestoreMaskScreen();         // makes it again, empty, on a new device
 // Around every draw while the mask screen is active, with what the draw may touch. Only the outermost pair counts.
 int BeginMaskedDraw(const RECT& area);
 int EndMaskedDraw();
+
+// A masked draw over the whole draw area that stays open, if the mask screen is active and none is open yet. Whatever
+// needs the target as it is ends it first.
+int BeginPendingMaskedDraw();
+int EndPendingMaskedDraw();
 
 }  // namespace qz

@@ -14,7 +14,7 @@ int Upload(int start, const void* data, int count, DeviceBufferRecord* buffer) {
     if (!buffer || start < 0 || count < 0 || count > buffer->elementCount - start) return -1;
     const ptrdiff_t size = buffer->elementSize;
     std::copy_n(static_cast<const uint8_t*>(data), count * size, buffer->elements.begin() + start * size);
-    return backEnd->UploadBuffer(*buffer);
+    return backEnd->UploadBuffer(*buffer, start, count);
 }
 
 }  // namespace

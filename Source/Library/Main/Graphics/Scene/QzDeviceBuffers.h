@@ -11,9 +11,14 @@
 namespace qz {
 
 struct DeviceBufferRecord : HandleHeader {
+    int elementType = 0;  // vertices: 0 lit ones, 1 those for shaders; indices: 0 of 16 bits, 1 of 32
     int elementSize = 0, elementCount = 0;
     std::vector<uint8_t> elements;  // all of them, for the next device when this one is lost
     std::unique_ptr<DeviceObject> object;
+
+    bool HoldsIndices() const {
+        return (handle & handleTypeMask) >> handleTypeShift == static_cast<int>(HandleType::IndexBuffer);
+    }
 };
 struct VertexBufferRecord : DeviceBufferRecord {
     static constexpr HandleType type = HandleType::VertexBuffer;
@@ -30,6 +35,8 @@ struct ConstantBufferRecord : HandleHeader {
 struct ShadowMapRecord : HandleHeader {
     static constexpr HandleType type = HandleType::ShadowMap;
     int width = -1, height = -1;  // -1 until it has a texture
+    bool floatDepths = false;     // in its texture, instead of integers
+    int depthBits = 16;           // of its depth buffer
     std::unique_ptr<DeviceObject> object;
 };
 inline ShadowMapRecord* LookupShadowMap(int shadowMap) { return FindLoadedRecord<ShadowMapRecord>(shadowMap); }

@@ -4,8 +4,10 @@
 #include <bit>
 #include <cmath>
 #include <optional>
+#include <utility>
 
 #include "QzGraphicsBackEnd.h"
+#include "QzGraphicsState.h"
 #include "QzRect.h"
 
 namespace qz {
@@ -21,6 +23,31 @@ struct Derived {
     std::optional<std::array<PlaneD, 6>> frustum;  // their normals point into it; nothing without a draw area
 };
 std::optional<Derived> derived;
+
+TextureTransform textureTransform;
+
+// What the device has of the kept matrices.
+struct OnDevice {
+    bool world = false, textureMatrix = false;
+    bool screenProjection = false;  // instead of the camera's
+};
+OnDevice onDevice;
+
+int SendWorld() {
+    onDevice.world = true;
+    return backEnd->SetWorldMatrix(MatrixDoubleToFloat(camera.world));
+}
+
+int SendView() { return backEnd->SetViewMatrix(MatrixDoubleToFloat(camera.view)); }
+int SendProjection() { return backEnd->RefreshProjection(); }
+int SendAll() { return SendWorld() | SendView() | SendProjection(); }
+
+void SwitchProjection(bool screen) {
+    if (onDevice.screenProjection == screen) return;
+    backEnd->FlushDrawBatch();
+    onDevice.screenProjection = screen;
+    SendProjection();
+}
 
 VectorD DivideByW(const Vector4D& vector) { return {vector.x / vector.w, vector.y / vector.w, vector.z / vector.w}; }
 
@@ -58,11 +85,11 @@ const Derived& GetDerived() {
     return *derived;
 }
 
-int Apply(MatrixD& kept, const MatrixD& matrix) {
+int Apply(MatrixD& kept, const MatrixD& matrix, int (*send)()) {
     backEnd->FlushDrawBatch();
     kept = matrix;
     derived.reset();
-    return backEnd->SetMatrices();
+    return send();
 }
 
 // The projection that the camera's settings describe; the old one when they describe none.
@@ -101,7 +128,7 @@ int SetCameraState(const CameraState& state) {
     backEnd->FlushDrawBatch();
     camera = state;
     derived.reset();
-    return backEnd->SetMatrices();
+    return SendAll();
 }
 
 int ResetCamera() {
@@ -115,34 +142,95 @@ int ResetCamera() {
     state.centerY = drawState.targetHeight * 0.5;
     state.near = distance * 0.1f;
     state.far = distance + 20000.0f;
+    backEnd->FlushDrawBatch();
     camera = state;
     camera.view = LookAtTarget();
     camera.projection = MakeProjection();
-    return Apply(camera.viewport, MakeViewport());
+    return Apply(camera.viewport, MakeViewport(), SendAll);
 }
 
 int SetCameraEyeTargetUpD(const VectorD& position, const VectorD& target, const VectorD& up) {
     camera.position = position;
     camera.target = target;
     camera.up = up;
-    return Apply(camera.view, LookAtTarget());
+    return Apply(camera.view, LookAtTarget(), SendView);
+}
+
+int SetCameraEyeTargetUp(const Vector& position, const Vector& target, const Vector& up) {
+    const auto widen = [](const Vector& vector) { return VectorD{vector.x, vector.y, vector.z}; };
+    return SetCameraEyeTargetUpD(widen(position), widen(target), widen(up));
 }
 
 int SetCameraViewCenterD(double x, double y) {
     camera.centerX = x;
     camera.centerY = y;
-    return Apply(camera.viewport, MakeViewport());
+    return Apply(camera.viewport, MakeViewport(), SendProjection);
 }
 
-int ApplyWorldMatrixD(const MatrixD& matrix) { return Apply(camera.world, matrix); }
-int ApplyViewMatrixD(const MatrixD& matrix) { return Apply(camera.view, matrix); }
-int ApplyProjectionMatrixD(const MatrixD& matrix) { return Apply(camera.projection, matrix); }
-int ApplyViewportMatrixD(const MatrixD& matrix) { return Apply(camera.viewport, matrix); }
+int ApplyWorldMatrixD(const MatrixD& matrix) { return Apply(camera.world, matrix, SendWorld); }
+int ApplyViewMatrixD(const MatrixD& matrix) { return Apply(camera.view, matrix, SendView); }
+int ApplyProjectionMatrixD(const MatrixD& matrix) { return Apply(camera.projection, matrix, SendProjection); }
+int ApplyViewportMatrixD(const MatrixD& matrix) { return Apply(camera.viewport, matrix, SendProjection); }
 
 int SetUserProjectionMatrixD(const MatrixD& matrix) {
     camera.projectionKind = ProjectionKind::User;
     camera.userProjection = matrix;
-    return Apply(camera.projection, MakeProjection());
+    return Apply(camera.projection, MakeProjection(), SendProjection);
+}
+
+int ApplyWorldMatrix(const Matrix& matrix) { return ApplyWorldMatrixD(MatrixFloatToDouble(matrix)); }
+int ApplyViewMatrix(const Matrix& matrix) { return ApplyViewMatrixD(MatrixFloatToDouble(matrix)); }
+
+int ApplyWorldMatrixOnce(const Matrix& matrix) {
+    onDevice.world = false;
+    return backEnd->SetWorldMatrix(matrix);
+}
+
+int SetTextureMatrix(bool used, const Matrix& matrix, int stage) {
+    const int result = backEnd->SetTextureMatrix(used, matrix, stage);
+    onDevice.textureMatrix = false;
+    MarkDrawStateChanged();
+    return result;
+}
+
+int SetTextureTransform(const TextureTransform& transform) {
+    backEnd->FlushDrawBatch();
+    textureTransform = transform;
+    onDevice.textureMatrix = false;
+    MarkDrawStateChanged();
+    return 0;
+}
+
+void UseScreenProjection() { SwitchProjection(true); }
+
+void FlushTextureMatrix() {
+    if (std::exchange(onDevice.textureMatrix, true)) return;
+    backEnd->SetTextureMatrix(textureTransform.used, textureTransform.matrix, -1);
+}
+
+void FlushPendingMatrices(bool skipWorld) {
+    SwitchProjection(false);
+    if (!skipWorld && !onDevice.world) SendWorld();
+    FlushTextureMatrix();
+}
+
+void ResendMatrices() {
+    onDevice.textureMatrix = false;
+    SendAll();
+}
+
+Matrix GetProjectionInForce() {
+    if (onDevice.screenProjection) return identityMatrix;
+    return MatrixDoubleToFloat(MultiplyMatrices(camera.projection, camera.viewport));
+}
+
+Matrix GetBillboardMatrix() {
+    Matrix billboard{};
+    for (int row = 0; row < 3; ++row) {
+        for (int column = 0; column < 3; ++column)
+            billboard[row][column] = static_cast<float>(camera.view[column][row]);
+    }
+    return billboard;
 }
 
 CameraAngles DeriveCameraAnglesFromView() {

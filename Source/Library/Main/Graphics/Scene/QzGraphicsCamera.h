@@ -32,6 +32,7 @@ int SetCameraState(const CameraState& state);
 // Looks straight at the draw target, so that at depth 0 a unit of space is a pixel of it.
 int ResetCamera();
 int SetCameraEyeTargetUpD(const VectorD& position, const VectorD& target, const VectorD& up);
+int SetCameraEyeTargetUp(const Vector& position, const Vector& target, const Vector& up);
 int SetCameraViewCenterD(double x, double y);
 
 int ApplyWorldMatrixD(const MatrixD& matrix);
@@ -39,6 +40,31 @@ int ApplyViewMatrixD(const MatrixD& matrix);
 int ApplyProjectionMatrixD(const MatrixD& matrix);
 int ApplyViewportMatrixD(const MatrixD& matrix);
 int SetUserProjectionMatrixD(const MatrixD& matrix);
+int ApplyWorldMatrix(const Matrix& matrix);
+int ApplyViewMatrix(const Matrix& matrix);
+
+// These two go to the device without being kept: the next FlushPendingMatrices sends the kept ones again.
+int ApplyWorldMatrixOnce(const Matrix& matrix);
+int SetTextureMatrix(bool used, const Matrix& matrix, int stage);  // -1: all stages
+
+// What the coordinates of textures go through in ordinary draws.
+struct TextureTransform {
+    bool used = false;
+    Matrix matrix = identityMatrix;
+};
+int SetTextureTransform(const TextureTransform& transform);
+
+// Before a draw of pixels: puts the projection for them in force.
+void UseScreenProjection();
+// Before any draw: sends the kept texture matrix, if the device has another.
+void FlushTextureMatrix();
+// Before a 3D draw: puts the camera's projection in force, and sends the kept matrices that the device lacks.
+void FlushPendingMatrices(bool skipWorld = false);
+void ResendMatrices();  // to a new device
+// From view space, or from pixels while their projection is in force, to pixels of the draw target.
+Matrix GetProjectionInForce();
+
+Matrix GetBillboardMatrix();  // turns what faces the z axis towards the camera
 
 struct CameraAngles {
     double horizontal = 0, vertical = 0, twist = 0;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "QzGraphicsBackEnd.h"
@@ -32,6 +33,7 @@ struct LightTable {
 };
 LightTable lights;
 int nextCheckId = 0;
+bool materialChanged = true;
 
 void MarkChanged() {
     lights.changed = true;
@@ -47,7 +49,16 @@ std::optional<Light>* FindLight(int handle) {
 
 }  // namespace
 
-int CreateDirectionalLight(const Vector& direction) {
+int SetMaterialParam(const MaterialParam& parameters) {
+    material.parameters = parameters;
+    materialChanged = true;
+    MarkDrawStateChanged();
+    return 0;
+}
+
+bool TakeMaterialChange() { return std::exchange(materialChanged, false); }
+
+int CreateLightRecord(const LightParam& parameters) {
     size_t slot = lights.slots.size();
     if (slot < maximumLights) {
         lights.slots.emplace_back();
@@ -58,9 +69,15 @@ int CreateDirectionalLight(const Vector& direction) {
     Light& light = lights.slots[slot].emplace();
     light.handle = lightHandleBits | nextCheckId << handleCheckShift | static_cast<int>(slot);
     nextCheckId = (nextCheckId + 1) % 255;
-    light.parameters.direction = NormalizeVector(direction);
+    light.parameters = parameters;
     MarkChanged();
     return light.handle;
+}
+
+int CreateDirectionalLight(const Vector& direction) {
+    LightParam parameters;
+    parameters.direction = NormalizeVector(direction);
+    return CreateLightRecord(parameters);
 }
 
 int RemoveLightHandle(int handle) {
@@ -83,6 +100,7 @@ int RemoveAllLightHandles() {
 int StartLights() {
     EndLights();
     material = {};
+    materialChanged = true;
     lights.defaultLight = CreateDirectionalLight({1, -1, 1});
     return 0;
 }
@@ -97,6 +115,15 @@ int SetLightingEnable(bool enable) {
     lights.enabled = enable;
     MarkChanged();
     return backEnd->SetLightingEnable(enable);
+}
+
+bool IsLightingEnabled() { return lights.enabled; }
+int CountDeviceLights() { return lights.onDevice; }
+
+int GetDeviceLightHandle(int index) {
+    const auto light =
+        std::ranges::find_if(lights.slots, [&](const auto& slot) { return slot && slot->deviceIndex == index; });
+    return light == lights.slots.end() ? -1 : (*light)->handle;
 }
 
 int RefreshLightsToDevice(bool all) {
@@ -119,7 +146,7 @@ int RefreshLightsToDevice(bool all) {
     lights.onDevice = count;
     lights.changed = false;
     MarkDrawStateChanged();
-    return 0;
+    return backEnd->RefreshShadowMaps();
 }
 
 }  // namespace qz

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "QzColorRecords.h"
 #include "QzGraphicsTypes.h"
 #include "QzMath.h"
@@ -20,6 +22,7 @@ struct LightParam {
     float falloff = 1;
     float attenuation0 = 0.1f, attenuation1 = 0, attenuation2 = 0;
     float theta = 2, phi = 2;
+    bool operator==(const LightParam&) const = default;
 };
 struct MaterialParam {
     ColorF diffuse{0.8f, 0.8f, 0.8f, 1};
@@ -27,15 +30,20 @@ struct MaterialParam {
     ColorF specular{0.8f, 0.8f, 0.8f, 0};
     ColorF emissive;
     float power = 20;
+    bool operator==(const MaterialParam&) const = default;
 };
 
 struct Material {
     MaterialParam parameters;
-    bool changed = true;  // since the back end last looked
+    std::array<int, 4> extension{};  // for the shaders of models
 };
 extern Material material;  // written by QzGraphicsLight.cpp
 
-int CreateDirectionalLight(const Vector& direction);  // a handle of its own kind, or -1
+int SetMaterialParam(const MaterialParam& parameters);
+bool TakeMaterialChange();  // whether it has changed since the last call
+
+int CreateLightRecord(const LightParam& parameters = {});  // a handle of its own kind, or -1
+int CreateDirectionalLight(const Vector& direction);
 int RemoveLightHandle(int light);
 int RemoveAllLightHandles();  // but for the default light
 
@@ -43,6 +51,9 @@ int StartLights();  // with the default light alone, when the graphics start
 int EndLights();
 
 int SetLightingEnable(bool enable);
+bool IsLightingEnabled();
+int CountDeviceLights();              // that the last refresh has switched on
+int GetDeviceLightHandle(int index);  // -1 when no light has that place
 // Sends what changed, or all of it after the device was lost. Back ends call it before a lit draw.
 int RefreshLightsToDevice(bool all = false);
 

@@ -44,6 +44,7 @@ int RestoreDesktopMode();
 int PresentBackScreen();      // also after the window was covered
 int PresentBackScreenCore();  // nothing when it is called from within
 int FlipScreen();             // also before the library has started
+int ShowInLayeredWindow();    // the present of a window that lets the desktop through at the transparent colour
 int StartRefreshTimer();      // presents again and again while the front screen is the draw target
 
 // While it lives, frames are shown at once instead of with the next frame of the display.

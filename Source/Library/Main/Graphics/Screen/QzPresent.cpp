@@ -1,8 +1,10 @@
 #include <utility>
 
+#include "QzGraph.h"
 #include "QzGraphicsBackEnd.h"
 #include "QzGraphicsScreen.h"
 #include "QzGraphicsState.h"
+#include "QzMaskScreen.h"
 #include "QzSystemState.h"
 #include "QzWindowSystem.h"
 
@@ -21,7 +23,16 @@ static void DrawLogOverFrame() {
     RestoreDrawState(saved);
 }
 
+int ShowInLayeredWindow() {
+    const RenderTarget back = {.graph = backScreen};
+    BaseImage image;
+    if (LockDrawTargetPixels({0, 0, screenSettings.width, screenSettings.height}, image, &back) != 0) return -1;
+    UpdateLayeredWindowFromBackBuffer(image);
+    return UnlockDrawTargetPixels();
+}
+
 int FlipScreen() {
+    EndPendingMaskedDraw();
     presentState.presenting = true;
     if (IsScreenLogShown()) DrawLogOverFrame();
     const int result = backEnd->ScreenFlip();

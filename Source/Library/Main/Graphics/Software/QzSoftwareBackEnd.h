@@ -64,14 +64,15 @@ public:
 
     // These show only on devices.
     int DrawGraphQuadBatch(std::span<const GraphQuad>, const DrawnGraph&) override { return 0; }
-    int DrawVertexList(std::span<const ScreenVertex>, PrimitiveType, const GraphRecord*) override { return 0; }
+    int DrawVertexList(const VertexList&) override { return 0; }
     int SetLight(int, const LightParam&) override { return 0; }
     int EnableLight(int, bool) override { return 0; }
 
     // These can't be had without a device.
     int SetRenderTargetSlot(int) override { return -1; }
     int CreateShader(ShaderRecord&) override { return -1; }
-    int UploadBuffer(DeviceBufferRecord&) override { return -1; }
+    int UploadBuffer(DeviceBufferRecord&, int, int) override { return -1; }
+    int CreateShadowMap(ShadowMapRecord&) override { return -1; }
 
 private:
     MemImg maskWork_;              // takes the draws while the mask screen is active

@@ -19,9 +19,6 @@ struct Places {
     bool operator==(const Places&) const = default;
 } lastPlaces;  // in the last frame
 
-constexpr uintptr_t refreshTimer = 0x7FFF;
-constexpr unsigned refreshPeriod = 32;
-
 // Gives the display the mode that the screen needs, and learns its pace.
 int TakeDisplay() {
     if (IsFittedFullScreen() && SetDisplayModeForFullScreen() != 0) {
@@ -53,26 +50,7 @@ void ClearBeside(const RECT& picture, win::HWND window, win::HDC context) {
     WinApi().FillRect(context, &client, WinApi().GetStockObject(win::BLACK_BRUSH));
 }
 
-void RefreshTimerProc(win::HWND window, win::UINT, uintptr_t timer, win::DWORD) {
-    WinApi().KillTimer(window, timer);
-    if (GetDrawTarget() != frontScreen || GetWindowLayering() != WindowLayering::None) return;
-    if (IsWindowActive()) PresentBackScreen();
-    StartRefreshTimer();
-}
-
-int ShowInLayeredWindow() {
-    const RenderTarget back = {.graph = backScreen};
-    BaseImage image;
-    if (LockDrawTargetPixels({0, 0, screenSettings.width, screenSettings.height}, image, &back) != 0) return -1;
-    UpdateLayeredWindowFromBackBuffer(image);
-    return UnlockDrawTargetPixels();
-}
-
 }  // namespace
-
-int StartRefreshTimer() {
-    return WinApi().SetTimer(GetMainWindowHandle(), refreshTimer, refreshPeriod, RefreshTimerProc) ? 0 : -1;
-}
 
 int SoftwareBackEnd::Start() {
     DDraw7_Init();  // without it, frames are shown at once

@@ -37,7 +37,7 @@ void SetTopmost(win::HWND order) {
 void Activate() {
     RequestImeRestart();
     if (IsFittedFullScreen()) {
-        if (graphicsSystem.running) RestoreGraphicsDevice();
+        if (graphicsSystem.running && !backEnd->SetFullScreenState(true)) RestoreGraphicsDevice();
         PauseSoundAndMovies(false);
     } else {
         backEnd->CheckDeviceLost();
@@ -49,7 +49,7 @@ void Activate() {
 
 // A display mode of the game's own is given back, and the window goes out of the way.
 void LeaveFittedFullScreen() {
-    backEnd->ReleaseDeviceObjects();
+    if (!backEnd->SetFullScreenState(false)) backEnd->ReleaseDeviceObjects();
     WinChangeDisplaySettings(nullptr, 0);
     WinApi().ShowWindow(mainWindow.handle, win::SW_MINIMIZE);
 }

@@ -72,7 +72,6 @@ void HandleCloseMessage(win::HWND window);
 void HandleDestroyMessage();
 win::HICON LoadWindowIcon();
 int OnWindowSized();
-int EnableDesktopComposition(bool enable);
 void ForceForegroundWindow(win::HWND window, bool makeTopmost);
 
 struct FrameStyle {

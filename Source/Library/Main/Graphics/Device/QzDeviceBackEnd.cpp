@@ -1,0 +1,1 @@
+#include "QzDeviceBackEnd.h"

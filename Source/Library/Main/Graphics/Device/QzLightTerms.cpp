@@ -1,0 +1,45 @@
+#include "QzLightTerms.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace qz {
+
+LightTerms ComputeLightTerms(const LightParam& light, const Matrix& view) {
+    const float outer = SinCosFloat(light.phi / 2).cosine;
+    const float between = SinCosFloat(light.theta / 2).cosine - outer;
+    return {.position = TransformVector(light.position, view),
+            .direction = TransformVectorRotScale(light.direction, view),
+            .rangeSquared = light.range * light.range,
+            .outerCosine = outer,
+            .coneScale = std::abs(between) < 1e-7f ? 100000 : 1 / between};
+}
+
+ColorF MultiplyColors(const ColorF& a, const ColorF& b) {
+    return {a.red * b.red, a.green * b.green, a.blue * b.blue, a.alpha * b.alpha};
+}
+
+ColorF ComputeAmbientTerm(const ColorF& globalAmbient, const MaterialParam& parameters) {
+    const ColorF lit = MultiplyColors(globalAmbient, parameters.ambient);
+    const ColorF& own = parameters.emissive;
+    return {lit.red + own.red, lit.green + own.green, lit.blue + own.blue, lit.alpha + own.alpha};
+}
+
+std::array<float, 4> ComputeFogTerms(float start, float end, float density) {
+    const float range = end == start ? 1e-6f : end - start;
+    return {end / range, -1 / range, density, 2.7182817f};
+}
+
+ColorRGBA RGBToMaxBrightness(int red, int green, int blue) {
+    for (int* channel : {&red, &green, &blue}) *channel = std::min(*channel, 255);
+    const int largest = std::max({red, green, blue}), smallest = std::min({red, green, blue});
+    if (largest == smallest) return {255, 255, 255, 255};
+    const int saturation = 255 * (largest - smallest) / largest;
+    const auto brighten = [&](int channel) {
+        const int below = 255 - 255 * (channel - smallest) / (largest - smallest);
+        return 255 - saturation * below / 255;
+    };
+    return {brighten(red), brighten(green), brighten(blue), 255};
+}
+
+}  // namespace qz
