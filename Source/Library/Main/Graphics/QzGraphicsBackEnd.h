@@ -143,7 +143,8 @@ public:
     virtual int SetDrawArea() { return 0; }                   // never an empty one
     virtual int RestoreDrawTargetDepthBuffer() { return 0; }  // the draw target or the depth graph is another one
     virtual int SetMaxAnisotropy() { return 0; }
-    virtual int SetFog() { return 0; }  // its mode, colour or range; whether it is on counts draw by draw
+    virtual int SetFog() { return 0; }            // its mode, colour or range
+    virtual int SetFogEnable(bool) { return 0; }  // for whoever draws without PrepareDraw
     virtual int SetWorldMatrix(const Matrix&) { return 0; }
     virtual int SetViewMatrix(const Matrix&) { return 0; }
     virtual int RefreshProjection() { return 0; }  // see GetProjectionInForce

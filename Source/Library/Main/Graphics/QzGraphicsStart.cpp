@@ -51,7 +51,7 @@ int StartEverything() {
     RegisterDeviceBufferTypes();
     if (StartBackEnd() != 0) return -1;
 
-    state.device = backEnd->Abilities();
+    RefreshDeviceAbilities();
     state.running = true;
     SetScreenColorBits(state.api == GraphicsApi::Software ? screen.colorBits : 32);
     backEnd->ResetDeviceState();
@@ -62,6 +62,8 @@ int StartEverything() {
 }
 
 }  // namespace
+
+void RefreshDeviceAbilities() { state.device = backEnd->Abilities(); }
 
 int EnableHardwareAcceleration(bool enable) { return Choose(state.softwareRequested, !enable); }
 int SetAllowDirect3D11(bool allow) { return Choose(state.direct3D11Forbidden, !allow); }

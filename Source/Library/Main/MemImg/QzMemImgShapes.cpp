@@ -49,40 +49,6 @@ private:
     SpanPainter painter_;
 };
 
-// Cuts a position toward zero, and keeps it where differences of positions fit an int.
-int ToPixel(double position) { return static_cast<int>(std::clamp<double>(position, INT32_MIN / 2, INT32_MAX / 2)); }
-
-struct Line {
-    int x1, y1, x2, y2;
-};
-
-// Cuts the line to the area, and moves its ends along it. The end point may lie one pixel outside, because it isn't
-// drawn. False when it can't be seen.
-bool ClipLine(Line& line, const RECT& area) {
-    auto& [x1, y1, x2, y2] = line;
-    if (std::min(y1, y2) >= area.bottom || std::min(x1, x2) >= area.right || std::max(y1, y2) < area.top ||
-        std::max(x1, x2) < area.left || IsEmptyRect(area)) {
-        return false;
-    }
-    const double fromX = x1, fromY = y1, width = fromX - x2, height = fromY - y2;
-    const double perRow = height == 0 ? 0 : width / height, perColumn = width == 0 ? 0 : height / width;
-    const auto yAt = [&](int x) { return ToPixel(x * perColumn + (fromY - fromX * perColumn)); };
-    const auto xAt = [&](int y) { return ToPixel(y * perRow + (fromX - fromY * perRow)); };
-    // Brings one coordinate between the sides, or one pixel beyond them, and the other one along.
-    const auto clip = [](int& value, int low, int high, int beyond, int& other, const auto& otherAt) {
-        if (value >= low && value < high) return;
-        value = value < low ? low - beyond : high - 1 + beyond;
-        other = otherAt(value);
-    };
-    clip(x1, area.left, area.right, 0, y1, yAt);
-    clip(x2, area.left, area.right, 1, y2, yAt);
-    clip(y1, area.top, area.bottom, 0, x1, xAt);
-    clip(y2, area.top, area.bottom, 1, x2, xAt);
-    x1 = std::clamp(x1, area.left, area.right - 1);
-    x2 = std::clamp(x2, area.left - 1, area.right);
-    return true;
-}
-
 // Calls run(start, length, row) for every straight piece of a line that goes `along` one way and, less far, `across`
 // the other.
 template <class Run>
@@ -98,16 +64,6 @@ void ForEachRun(int along, int across, Run run) {
             error -= length;
             ++row;
         }
-    }
-}
-
-void DrawLargeOval(const ShapePainter& painter, int64_t x, int64_t y, double radiusX, double radiusY, bool fill) {
-    for (int64_t row = painter.DrawArea().top; row < painter.DrawArea().bottom; ++row) {
-        const auto [halfWidth, inside] = FindLargeOvalRow(radiusX, radiusY, row - y);
-        if (halfWidth < 0) continue;
-        const int64_t hole = fill ? -1 : inside;
-        painter.Fill(x - halfWidth, row, x - hole, row + 1);
-        painter.Fill(std::max(x + hole + 1, x - hole), row, x + halfWidth + 1, row + 1);
     }
 }
 
@@ -165,7 +121,11 @@ void MemImgDrawOval(const MemImg& destination, int x, int y, int radiusX, int ra
     if (!painter || radiusX == 0 || radiusY == 0) return;
     if (const double width = std::abs(static_cast<double>(radiusX)), height = std::abs(static_cast<double>(radiusY));
         std::max(width, height) > longestWalk) {
-        DrawLargeOval(painter, x, y, width, height, fill);
+        const RECT& area = painter.DrawArea();
+        ForEachLargeOvalRun(width, height, fill, int64_t{area.top} - y, int64_t{area.bottom} - y,
+                            [&](int64_t row, int64_t left, int64_t right) {
+                                painter.Fill(x + left, y + row, x + right + 1, y + row + 1);
+                            });
     } else if (fill) {
         ForEachOvalRow(radiusX, radiusY, [&](int64_t row, int64_t halfWidth) {
             painter.Fill(x - halfWidth, y + row, x + halfWidth + 1, y + row + 1);

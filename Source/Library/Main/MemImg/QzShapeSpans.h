@@ -5,8 +5,18 @@
 #include <cstdint>
 #include <cstdlib>
 
-// The pixels of circles and ovals, for every back end: positions are relative to the centre.
+#include "QzTypes.h"
+
+// The pixels of lines, circles and ovals, for every back end. Those of round shapes are relative to the centre.
 namespace qz {
+
+struct Line {
+    int x1, y1, x2, y2;
+};
+
+// Cuts the line to the area, and moves its ends along it. The end point may lie one pixel outside, because it isn't
+// drawn. False when it can't be seen.
+bool ClipLine(Line& line, const RECT& area);
 
 // Walks from the end of the longer axis to that of the shorter one, like a circle of the longer radius whose steps
 // along the shorter axis are thinned out.
@@ -146,6 +156,22 @@ inline OvalRow FindLargeOvalRow(double radiusX, double radiusY, int64_t row) {
     const int64_t halfWidth = halfWidthAt(std::max(height - 0.5, 0.0));
     // The outline reaches inward to where the next row begins.
     return {halfWidth, std::min(halfWidthAt(height + 0.5), halfWidth - 1)};
+}
+
+// Calls run(y, left, right) for the pixels of such an oval in the rows from `top` to before `bottom`, both ends
+// included.
+template <class Run>
+void ForEachLargeOvalRun(double radiusX, double radiusY, bool fill, int64_t top, int64_t bottom, Run run) {
+    for (int64_t row = top; row < bottom; ++row) {
+        const auto [halfWidth, inside] = FindLargeOvalRow(radiusX, radiusY, row);
+        if (halfWidth < 0) continue;
+        if (fill || inside < 0) {
+            run(row, -halfWidth, halfWidth);
+        } else {
+            run(row, -halfWidth, -inside - 1);
+            run(row, inside + 1, halfWidth);
+        }
+    }
 }
 
 }  // namespace qz

@@ -7,6 +7,7 @@
 
 #include "QzDrawSetup.h"
 #include "QzGraphicsBackEnd.h"
+#include "QzGraphicsLight.h"
 #include "QzGraphicsScreen.h"
 
 // What the back ends for graphics devices share: the vertices of graphs and shapes, the batch, the choice of blending,
@@ -95,7 +96,7 @@ public:
 
     // Gives the device up, makes a new one, and brings back all that lived on the old one. With `change` the new one
     // has another screen; without, the input starts anew too on Direct3D 9.
-    int RestoreOrChangeDevice(const std::optional<ScreenChange>& change);
+    int RestoreOrChangeDevice(const std::optional<DisplayMode>& change);
 
     // The front end's calls.
 
@@ -209,7 +210,7 @@ public:
 
 private:
     friend class GraphPainter;
-    friend class ShapePainter;
+    friend class DeviceShapePainter;
 
     struct Batch {
         uint8_t* next = nullptr;
@@ -231,6 +232,9 @@ private:
     bool StartBatch(PrimitiveType primitive);
     int PrepareChangedDraw(PrepareDrawFlags flags, const DeviceTexture* texture, const DeviceTexture* blendTexture);
     void ForgetSetup();
+    int SendDrawArea();
+    int BindTargetSlot(int slot);
+    void PrepareToRead(const Surface& surface);
     void ReleaseHandleObjects();
     void RecreateHandleObjects();
 
@@ -243,6 +247,7 @@ private:
     RECT area_;
     Matrix areaMatrix_ = identityMatrix;
     std::array<RenderTarget, renderTargetSlots> boundTargets_;
+    const DeviceTexture* boundTexture_ = nullptr;  // in slot 0
     bool targetHasAlpha_ = false;
     std::optional<MaskSurfaces> masks_;
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "QzDeviceBuffers.h"
+
 namespace qz {
 
 LightTerms ComputeLightTerms(const LightParam& light, const Matrix& view) {
@@ -28,6 +30,16 @@ ColorF ComputeAmbientTerm(const ColorF& globalAmbient, const MaterialParam& para
 std::array<float, 4> ComputeFogTerms(float start, float end, float density) {
     const float range = end == start ? 1e-6f : end - start;
     return {end / range, -1 / range, density, 2.7182817f};
+}
+
+ShadowTerms ComputeShadowTerms(int slot) {
+    const ShadowMapRecord* map = LookupShadowMap(drawState.shadowMaps[slot]);
+    if (!map) return {};
+    ShadowTerms terms{MultiplyMatrices(map->view, map->projection), map->depthAdjustment, map->fadeWidth};
+    for (int light = 0; light < std::ssize(terms.shadedLights); ++light) {
+        if (std::ranges::count(map->excludedLights, GetDeviceLightHandle(light)) > 0) terms.shadedLights[light] = 0;
+    }
+    return terms;
 }
 
 ColorRGBA RGBToMaxBrightness(int red, int green, int blue) {

@@ -1,11 +1,12 @@
 #pragma once
 
 #include <array>
+#include <optional>
 
 #include "QzColorFormat.h"
 #include "QzGraphicsLight.h"
 
-// The numbers that shaders get for lights and fog.
+// The numbers that shaders get for lights, fog and shadows.
 namespace qz {
 
 // A light as the camera sees it.
@@ -23,6 +24,14 @@ ColorF ComputeAmbientTerm(const ColorF& globalAmbient, const MaterialParam& para
 
 // end / (end - start), -1 / (end - start), the density and e. A range of 0 counts as a tiny one.
 std::array<float, 4> ComputeFogTerms(float start, float end, float density);
+
+// What shaders need of one of the slots for shadow maps.
+struct ShadowTerms {
+    std::optional<Matrix> worldToMap;  // to its clip space; nothing for an empty slot
+    float depthAdjustment = 1, fadeWidth = 0;
+    std::array<float, 3> shadedLights{1, 1, 1};  // 0 for those of the first three lights that shine into its shadows
+};
+ShadowTerms ComputeShadowTerms(int slot);
 
 // The colour of the same hue and saturation whose largest channel is 255; white for greys. Channels above 255 count as
 // 255. The result is opaque.

@@ -14,12 +14,26 @@ namespace qz {
 
 // Positions come from games. They are cut toward zero and kept where sums of them can't overflow.
 inline constexpr int farthestPixel = 1 << 29;
-inline int ToPixel(float value) {
-    return TruncateToInt(std::clamp<float>(value == value ? value : 0, -farthestPixel, farthestPixel));
+inline float KeepNearF(float value) {
+    return std::clamp<float>(value == value ? value : 0, -farthestPixel, farthestPixel);
 }
+inline PointF KeepNearF(PointF point) { return {KeepNearF(point.x), KeepNearF(point.y)}; }
+inline int ToPixel(float value) { return TruncateToInt(KeepNearF(value)); }
 inline POINT ToPixel(PointF point) { return {ToPixel(point.x), ToPixel(point.y)}; }
 inline POINT KeepNear(POINT point) {
     return {std::clamp(point.x, -farthestPixel, farthestPixel), std::clamp(point.y, -farthestPixel, farthestPixel)};
+}
+
+inline PointF ToFloat(POINT point) { return {static_cast<float>(point.x), static_cast<float>(point.y)}; }
+
+// Quadrangles reach a device as they are. On one whose whole numbers are the middles of pixels, this lays corners that
+// are meant as borders of pixels onto them.
+inline PointF ToDeviceCorner(PointF corner) {
+    return graphicsSystem.device.pixelCentersAligned ? corner : PointF{corner.x - 0.5f, corner.y - 0.5f};
+}
+inline QuadF ToDeviceCorners(const QuadF& quad) {
+    return {ToDeviceCorner(quad.topLeft), ToDeviceCorner(quad.topRight), ToDeviceCorner(quad.bottomLeft),
+            ToDeviceCorner(quad.bottomRight)};
 }
 
 // The rectangle around all points, with a margin on every side. They must come from ToPixel or KeepNear.

@@ -5,6 +5,7 @@
 #include "QzGraphicsScreen.h"
 #include "QzGraphicsState.h"
 #include "QzMaskScreen.h"
+#include "QzShadowMap.h"
 #include "QzWindowSystem.h"
 
 // Where drawing goes: the draw target, the area of it that may change, and the camera that looks at it.
@@ -30,19 +31,66 @@ void ApplyDrawArea(const RECT& area) {
     if (!drawState.areaEmpty) backEnd->SetDrawArea();
 }
 
-void ResetAreaAndCamera() {
-    ApplyDrawArea({0, 0, drawState.targetWidth, drawState.targetHeight});
-    ResetCamera();
+RECT CutToTarget(const RECT& area) {
+    const int width = drawState.targetWidth, height = drawState.targetHeight;
+    const auto [left, right] = std::minmax(area.left, area.right);
+    const auto [top, bottom] = std::minmax(area.top, area.bottom);
+    return {std::clamp(left, 0, width), std::clamp(top, 0, height), std::clamp(right, 0, width),
+            std::clamp(bottom, 0, height)};
+}
+
+RECT WholeTarget() { return {0, 0, drawState.targetWidth, drawState.targetHeight}; }
+
+// `target` is one that can be drawn on.
+int ChangeDrawTarget(int target) {
+    const RenderTarget wanted{.graph = target};
+    const auto size = FindTargetSize(wanted);
+    const bool isShadowMap = LookupShadowMap(target);
+    if (size && !isShadowMap && GrowMaskScreen(size->cx, size->cy) < 0) return -1;
+
+    const RenderTarget old = drawState.targets[0];
+    if (old.graph == frontScreen) {
+        backEnd->PrepareFrontScreenPresent();
+        PresentBackScreenCore();
+    }
+    const bool masked = GetUseMaskScreenFlag();
+    if (masked) EnableMaskScreen(false);
+
+    backEnd->FlushDrawBatch();
+    UnlockDrawTargetPixels();
+    StoreRenderTarget(0, wanted);
+    if (size) StoreTargetSize(*size);
+    backEnd->SetDrawTarget(old);
+    if (isShadowMap) {
+        ApplyDrawArea(WholeTarget());
+        ResetCamera();
+    } else if (size) {
+        ReapplyDrawAreaAndCamera();
+    }
+
+    if (masked) EnableMaskScreen(true);
+    return backEnd->AfterDrawTargetChange();
 }
 
 }  // namespace
 
+int ReapplyDrawAreaAndCamera() {
+    if (!drawState.keepAreaAndCamera) StoreRequestedArea(WholeTarget());
+    ApplyDrawArea(CutToTarget(drawState.requestedArea));
+    return drawState.keepAreaAndCamera ? 0 : ResetCamera();
+}
+
+int RestoreDrawTargetDepthBuffer() {
+    backEnd->FlushDrawBatch();
+    return backEnd->RestoreDrawTargetDepthBuffer();
+}
+
 int SetDrawClipRect(int x1, int y1, int x2, int y2) {
+    StoreRequestedArea({x1, y1, x2, y2});
     if (IsScreenWithoutSize(GetDrawTarget())) return -1;
-    const int width = drawState.targetWidth, height = drawState.targetHeight;
-    const RECT area{std::clamp(std::min(x1, x2), 0, width), std::clamp(std::min(y1, y2), 0, height),
-                    std::clamp(std::max(x1, x2), 0, width), std::clamp(std::max(y1, y2), 0, height)};
+    const RECT area = CutToTarget(drawState.requestedArea);
     if (area == drawState.area) return 0;
+    EndPendingMaskedDraw();
     backEnd->FlushDrawBatch();
     ApplyDrawArea(area);
     return 0;
@@ -59,28 +107,11 @@ int SelectDrawTarget(int target) {
     if (!graphicsSystem.running) return -1;
     WaitWhileInactive();
     if (!CanBeDrawnOn(target) && !IsScreenWithoutSize(target)) return -1;
-    const RenderTarget wanted{.graph = target};
-    const auto size = FindTargetSize(wanted);
-    if (size && GrowMaskScreen(size->cx, size->cy) < 0) return -1;
-
-    const RenderTarget old = drawState.targets[0];
-    if (old.graph == frontScreen) {
-        backEnd->PrepareFrontScreenPresent();
-        PresentBackScreenCore();
-    }
-    const bool masked = GetUseMaskScreenFlag();
-    if (masked) EnableMaskScreen(false);
-
-    backEnd->FlushDrawBatch();
-    UnlockDrawTargetPixels();
-    StoreRenderTarget(0, wanted);
-    if (size) StoreTargetSize(*size);
-    backEnd->SetDrawTarget(old);
-    if (size) ResetAreaAndCamera();
-
-    if (masked) EnableMaskScreen(true);
-    return backEnd->AfterDrawTargetChange();
+    EndShadowMapDraw();
+    return ChangeDrawTarget(target);
 }
+
+int SelectShadowMapTarget(int shadowMap) { return LookupShadowMap(shadowMap) ? ChangeDrawTarget(shadowMap) : -1; }
 
 int SetRenderTargetSlot(int slot, const RenderTarget& target) {
     if (slot < 0 || slot >= graphicsSystem.device.renderTargets) return -1;
@@ -88,6 +119,7 @@ int SetRenderTargetSlot(int slot, const RenderTarget& target) {
 
     const auto size = FindTargetSize(target);
     if (slot == 0 && (!CanBeDrawnOn(target.graph) || GrowMaskScreen(size->cx, size->cy) < 0)) return -1;
+    EndPendingMaskedDraw();
     const RenderTarget old = drawState.targets[slot];
     StoreRenderTarget(slot, target);
     UnlockDrawTargetPixels();
@@ -97,8 +129,7 @@ int SetRenderTargetSlot(int slot, const RenderTarget& target) {
     }
     if (slot > 0) return 0;
     StoreTargetSize(*size);
-    ResetAreaAndCamera();
-    return 0;
+    return ReapplyDrawAreaAndCamera();
 }
 
 }  // namespace qz

@@ -1,5 +1,6 @@
 #include "QzGraph.h"
 #include "QzGraphicsBackEnd.h"
+#include "QzMaskScreen.h"
 #include "QzRect.h"
 
 // Pixels of draw targets for the processor.
@@ -10,6 +11,7 @@ bool isLocked = false;
 }
 
 int LockDrawTargetPixels(const RECT& area, BaseImage& view, const RenderTarget* target) {
+    EndPendingMaskedDraw();
     const RenderTarget& locked = target ? *target : drawState.targets[0];
     const auto size = FindTargetSize(locked);
     if (!size || !IsWithin(area, {0, 0, size->cx, size->cy}) || backEnd->LockDrawTarget(locked, area, view) < 0) {

@@ -88,13 +88,7 @@ int DrawTurned(const TurnedGraph<Number>& turned) {
         std::swap(corners.topLeft, corners.bottomLeft);
         std::swap(corners.topRight, corners.bottomRight);
     }
-    if (!graphicsSystem.device.pixelCentersAligned) {
-        for (PointF* corner : {&corners.topLeft, &corners.topRight, &corners.bottomLeft, &corners.bottomRight}) {
-            corner->x -= 0.5f;
-            corner->y -= 0.5f;
-        }
-    }
-    return DrawGraphOnQuad(corners, graph, transparent, true);
+    return DrawGraphOnQuad(ToDeviceCorners(corners), graph, transparent, true);
 }
 
 }  // namespace
@@ -121,6 +115,10 @@ int DrawGraphPart(int x, int y, int sourceX, int sourceY, int width, int height,
                   bool mirrorX, bool mirrorY) {
     const GraphRecord* record = LookupGraph(graph);
     if (!record || width < 1 || height < 1) return -1;
+    if (drawState.drawPartsThroughDerivedGraphs) {
+        return DrawDerived(sourceX, sourceY, width, height, graph,
+                           [&](int part) { return DrawGraphMirrored(x, y, part, transparent, mirrorX, mirrorY); });
+    }
     const POINT corner = KeepNear({x, y});
     const auto size = [](int length) { return std::min(length, farthestPixel); };
     const NarrowDrawArea area({corner.x, corner.y, corner.x + size(width), corner.y + size(height)});
@@ -148,8 +146,8 @@ int DrawGraphPartF(float x, float y, int sourceX, int sourceY, int width, int he
     const float v = static_cast<float>(sourceY + record->y - texture.y) / texture.textureHeight;
     const float right = u + static_cast<float>(width) / texture.textureWidth;
     const float bottom = v + static_cast<float>(height) / texture.textureHeight;
-    const float x1 = mirrorX ? x + width : x, x2 = mirrorX ? x : x + width;
-    const float y1 = mirrorY ? y + height : y, y2 = mirrorY ? y : y + height;
+    const auto [x1, y1] = ToDeviceCorner({mirrorX ? x + width : x, mirrorY ? y + height : y});
+    const auto [x2, y2] = ToDeviceCorner({mirrorX ? x : x + width, mirrorY ? y : y + height});
     const GraphQuad quad{{x1, y1, u, v}, {x2, y1, right, v}, {x1, y2, u, bottom}, {x2, y2, right, bottom}};
     return DrawGraphQuadBatch({&quad, 1}, graph, transparent);
 }

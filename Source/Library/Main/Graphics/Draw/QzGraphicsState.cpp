@@ -42,12 +42,19 @@ void ClearDrawState() {
 
 void MarkDrawStateChanged() { drawState.changed = true; }
 
+void MarkDrawStateApplied() { drawState.changed = false; }
+
+int FlushDrawBatchNow() { return backEnd->FlushDrawBatch(); }
+
 void StoreDrawArea(const RECT& area) {
     drawState.area = area;
     drawState.areaEmpty = IsEmptyRect(area);
     MemImgSetDrawArea(area);
 }
 
+void StoreRequestedArea(const RECT& area) { drawState.requestedArea = area; }
+void StoreDepthGraph(int graph) { drawState.depthGraph = graph; }
+void StoreShadowMapSlot(int slot, int shadowMap) { Change(drawState.shadowMaps[slot], shadowMap); }
 void StoreRenderTarget(int slot, const RenderTarget& target) { drawState.targets[slot] = target; }
 
 void StoreTargetSize(SIZE size) {
@@ -56,7 +63,7 @@ void StoreTargetSize(SIZE size) {
 }
 
 void SetBackgroundColor(const ColorRGBA& color) { drawState.background = color; }
-void SetDrawingText(bool drawing) { drawState.drawingText = drawing; }
+void SetDrawingText(bool drawing) { Change(drawState.drawingText, drawing); }
 
 int ChangeDrawBlendMode(BlendMode mode, int parameter) {
     parameter = ClampByte(parameter);
@@ -113,8 +120,8 @@ int SetSamplingFilter(SamplingFilter filter) {
 }
 
 int SetTextureAddressMode(TextureAddress u, TextureAddress v, int stage) {
-    const TextureAddressUV address{u, v};
     for (int i = 0; i < static_cast<int>(drawState.textureAddress.size()); ++i) {
+        const TextureAddressUV address{u, v, drawState.textureAddress[i].w};
         if ((stage >= 0 && stage != i) || address == drawState.textureAddress[i]) continue;
         backEnd->FlushDrawBatch();
         Change(drawState.textureAddress[i], address);
@@ -122,6 +129,37 @@ int SetTextureAddressMode(TextureAddress u, TextureAddress v, int stage) {
     }
     return 0;
 }
+
+int SetMaxAnisotropy(int anisotropy) {
+    return Change(drawState.maximumAnisotropy, anisotropy) ? backEnd->SetMaxAnisotropy() : 0;
+}
+
+int SetCullMode(CullMode mode) {
+    Change(drawState.cull, mode);
+    return 0;
+}
+
+int EnableZBuffer3D(bool enable) {
+    if (enable != drawState.depthSettings3D.enabled) backEnd->FlushDrawBatch();
+    Change(drawState.depthSettings3D.enabled, enable);
+    return 0;
+}
+
+int EnableFog(bool enable) {
+    if (enable == drawState.fog.enabled) return 0;
+    backEnd->FlushDrawBatch();
+    Change(drawState.fog.enabled, enable);
+    return FlushFogEnable();
+}
+
+int SetFog(const Fog& fog) {
+    if (fog == drawState.fog) return 0;
+    backEnd->FlushDrawBatch();
+    Change(drawState.fog, fog);
+    return backEnd->SetFog() | FlushFogEnable();
+}
+
+int FlushFogEnable() { return backEnd->SetFogEnable(drawState.fog.enabled); }
 
 int SelectBlendGraph(int graph, int borderPosition, int borderRange) {
     return SetBlendGraphState({graph, borderPosition, borderRange});
@@ -140,6 +178,7 @@ int SetBlendGraphState(BlendGraphSetting setting) {
 
 int UseVertexShader(int shader) { return UseShader(drawState.vertexShader, shader, ShaderKind::Vertex); }
 int UsePixelShader(int shader) { return UseShader(drawState.pixelShader, shader, ShaderKind::Pixel); }
+int UseGeometryShader(int shader) { return UseShader(drawState.geometryShader, shader, ShaderKind::Geometry); }
 
 int BindShaderTexture(int slot, int graph) {
     if (slot < 0 || slot >= std::ssize(drawState.shaderTextures)) return -1;

@@ -14,11 +14,21 @@ void ClearDrawState();  // to the defaults, without a target or an area to draw 
 
 // These only store. The callers check the values and tell the back end.
 void StoreDrawArea(const RECT& area);  // for the software renderer too
+void StoreRequestedArea(const RECT& area);
 void StoreRenderTarget(int slot, const RenderTarget& target);
 void StoreTargetSize(SIZE size);
+void StoreDepthGraph(int graph);
+void StoreShadowMapSlot(int slot, int shadowMap);
 void MarkDrawStateChanged();  // for settings that are kept elsewhere
+void MarkDrawStateApplied();  // by the back end
 
-// To draw something else and come back: blend mode, colours, filter, texture addressing, target, area and camera.
+int FlushDrawBatchNow();                   // sends all that waits to the device
+int ReapplyDrawAreaAndCamera();            // as after a change of the draw target
+int RestoreDrawTargetDepthBuffer();        // binds the depth buffer that belongs to the draw target
+int SelectShadowMapTarget(int shadowMap);  // a step of BeginShadowMapDraw
+
+// To draw something else and come back: blend mode, colours, filter, texture addressing, culling, target, area and
+// camera.
 struct DrawStateSnapshot {
     DrawState draw;
     CameraState camera;
@@ -32,6 +42,15 @@ void SetBackgroundColor(const ColorRGBA& color);  // of ClearDrawTarget
 void SetDrawingText(bool drawing);
 int SetAlphaTestMode(int mode, int reference);
 int SetTextureAddressMode(TextureAddress u, TextureAddress v, int stage);  // -1: all stages
+
+int SetMaxAnisotropy(int anisotropy);
+
+// These count for 3D draws.
+int SetCullMode(CullMode mode);
+int EnableZBuffer3D(bool enable);
+int EnableFog(bool enable);
+int SetFog(const Fog& fog);
+int FlushFogEnable();  // before a draw that sets the device by itself
 
 // The blend image of the following draws: its pixels above the border show, fading in over the range. Below 1: none.
 int SelectBlendGraph(int graph, int borderPosition = 0, int borderRange = 0);
@@ -49,6 +68,7 @@ inline ShaderRecord* LookupShader(int shader) { return FindLoadedRecord<ShaderRe
 // Shaders for the following draws; 0 or less clears them. The slots take graphs, shadow maps, or -1.
 int UsePixelShader(int shader);
 int UseVertexShader(int shader);
+int UseGeometryShader(int shader);
 int BindShaderTexture(int slot, int graph);
 int RegisterShaderType();
 int UnregisterShaderType();

@@ -17,6 +17,8 @@ int RestoreDrawState(const DrawStateSnapshot& snapshot) {
     for (size_t i = 0; i < saved.textureAddress.size(); ++i) {
         SetTextureAddressMode(saved.textureAddress[i].u, saved.textureAddress[i].v, static_cast<int>(i));
     }
+    SetCullMode(saved.cull);
+    SetMaxAnisotropy(saved.maximumAnisotropy);
 
     const int result = SetRenderTargetSlot(0, saved.targets[0]);
     SetDrawClipRect(saved.area.left, saved.area.top, saved.area.right, saved.area.bottom);
@@ -29,6 +31,7 @@ int ResetDrawState() {
     MemImgSetBlendMode(drawState.blendMode, drawState.blendParameter);
     backEnd->SetBlendMode();
     backEnd->SetAddColor();
+    backEnd->SetFog();
     SetTextureTransform({});
     SelectDrawTarget(frontScreen);
     return StartLights();

@@ -66,8 +66,8 @@ int FillRectWithTiledGraph(int x1, int y1, int x2, int y2, int scrollX, int scro
                     if (angle == 0) {
                         backEnd->DrawGraphStretched(RectF{corner.x, corner.y, opposite.x, opposite.y}, drawn);
                     } else {
-                        backEnd->DrawGraphQuad({corner, toScreen(column + 1, row), toScreen(column, row + 1), opposite},
-                                               drawn, true);
+                        const QuadF corners{corner, toScreen(column + 1, row), toScreen(column, row + 1), opposite};
+                        backEnd->DrawGraphQuad(ToDeviceCorners(corners), drawn, true);
                     }
                 }
             }

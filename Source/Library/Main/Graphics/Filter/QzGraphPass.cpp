@@ -4,6 +4,8 @@
 
 #include "QzGraph.h"
 #include "QzGraphicsClients.h"
+#include "QzGraphicsDraw.h"
+#include "QzGraphicsState.h"
 #include "QzRect.h"
 
 namespace qz {
@@ -25,6 +27,24 @@ struct Extent {
         return begin < end && room > 0;
     }
 };
+
+// A device's screen can't be written to, only drawn on.
+void DrawOverBackScreen(const BaseImage& image, const RECT& area, int x, int y) {
+    BaseImage part;
+    if (DeriveBaseImage(image, area.left, area.top, area.right, area.bottom, part) < 0) return;
+    const DrawStateSnapshot saved = SaveDrawState();
+    const bool masked = GetUseMaskScreenFlag();
+    if (masked) EnableMaskScreen(false);
+    SelectDrawTarget(backScreen);
+    SelectBlendGraph(-1);
+    ChangeDrawBlendMode(BlendMode::Replace, 255);
+    SetBrightColor(255, 255, 255);
+    SetAddColor(0, 0, 0);
+    DrawBaseImageAt(x, y, part);
+    SetBlendGraphState(saved.draw.blendGraph);
+    RestoreDrawState(saved);
+    if (masked) EnableMaskScreen(true);
+}
 
 }  // namespace
 
@@ -58,6 +78,10 @@ bool ReadGraphRectToBaseImage(int target, const RECT& area, BaseImage& image) {
 void WriteBaseImageToTarget(const BaseImage& image, const RECT& area, int x, int y, int target) {
     if (target != backScreen) {
         TransferBaseImageToGraph(area, x, y, target, image);
+        return;
+    }
+    if (IsHardwareDrawing()) {
+        DrawOverBackScreen(image, area, x, y);
         return;
     }
     const RenderTarget destination{.graph = target};

@@ -96,6 +96,10 @@ GraphRecord::~GraphRecord() {
         StoreRenderTarget(static_cast<int>(slot), {});
         backEnd->SetRenderTargetSlot(static_cast<int>(slot));
     }
+    if (drawState.depthGraph == handle) {
+        StoreDepthGraph(backScreen);
+        RestoreDrawTargetDepthBuffer();
+    }
     if (graphDeletedFlag) *graphDeletedFlag = 1;
 }
 
@@ -183,10 +187,12 @@ int DeleteGraphHandle(int handle) { return ReleaseHandle(handle); }
 
 int DeleteAllGraphHandles() {
     ReleaseHandlesOfType(HandleType::ShadowMap);
-    return ReleaseHandlesOfType(HandleType::Graph, [](HandleHeader& record) {
+    const int result = ReleaseHandlesOfType(HandleType::Graph, [](HandleHeader& record) {
         const auto& graph = static_cast<const GraphRecord&>(record);
         return graph.isInternal || (graph.isProtected && !graphicsSystem.ending);
     });
+    backEnd->ReleasePooledSurfaces();
+    return result;
 }
 
 int DeleteLibraryOwnedGraphs() {
@@ -230,14 +236,14 @@ std::optional<SIZE> FindTargetSize(const RenderTarget& target) {
     if (target.graph == backScreen || target.graph == frontScreen) {
         return SIZE{screenSettings.width, screenSettings.height};
     }
-    const GraphRecord* graph = LookupGraph(target.graph);
-    if (!graph) return std::nullopt;
-    return CalcMipLevelSize(graph->width, graph->height, target.mipLevel);
+    if (const GraphRecord* graph = LookupGraph(target.graph))
+        return CalcMipLevelSize(graph->width, graph->height, target.mipLevel);
+    const ShadowMapRecord* map = LookupShadowMap(target.graph);
+    return map ? std::optional(SIZE{map->width, map->height}) : std::nullopt;
 }
 
 int QueryGraphSize(int graph, int* width, int* height) {
-    auto size = FindTargetSize({.graph = graph});
-    if (const ShadowMapRecord* map = size ? nullptr : LookupShadowMap(graph)) size = SIZE{map->width, map->height};
+    const auto size = FindTargetSize({.graph = graph});
     if (!size) return -1;
     if (width) *width = size->cx;
     if (height) *height = size->cy;

@@ -27,7 +27,7 @@ int SetupDerivedGraph(GraphRecord& graph, const std::shared_ptr<GraphSource>& so
 int QueryGraphTextureSize(int graph, int* width, int* height);
 bool IsGraphRenderTexture(int graph);                            // with several samples a pixel
 SIZE CalcMipLevelSize(int width, int height, int level);         // at least 1 x 1
-std::optional<SIZE> FindTargetSize(const RenderTarget& target);  // nothing for what is neither graph nor screen
+std::optional<SIZE> FindTargetSize(const RenderTarget& target);  // nothing for what is no graph, screen or shadow map
 
 int SetGraphDeletedFlag(int graph, int* flag);  // 0 now, 1 when the graph is deleted; null: no more
 int SetGraphLibraryOwned(int graph, bool owned);

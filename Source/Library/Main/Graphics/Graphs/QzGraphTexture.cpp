@@ -21,6 +21,21 @@ int CountMipLevels(int width, int height) {
     return levels;
 }
 
+// Textures of one size for what of the image lies in `area`.
+void AddParts(GraphSource& source, RECT area, SIZE size) {
+    ClipRectToBounds(area, {0, 0, source.width, source.height});
+    for (int y = area.top; y < area.bottom; y += size.cy) {
+        for (int x = area.left; x < area.right; x += size.cx) {
+            source.parts.push_back({.x = x,
+                                    .y = y,
+                                    .width = std::min(size.cx, area.right - x),
+                                    .height = std::min(size.cy, area.bottom - y),
+                                    .textureWidth = size.cx,
+                                    .textureHeight = size.cy});
+        }
+    }
+}
+
 }  // namespace
 
 std::vector<int> SplitTextureSizes(int size, int maximum, bool blocks) {
@@ -73,12 +88,10 @@ bool SplitIntoTextures(GraphSource& source, const GraphCreateSettings& settings)
     for (const int height : heights) {
         int x = 0;
         for (const int width : widths) {
-            source.parts.push_back({.x = x,
-                                    .y = y,
-                                    .width = std::min(width, source.width - x),
-                                    .height = std::min(height, source.height - y),
-                                    .textureWidth = width,
-                                    .textureHeight = height});
+            // A device that takes only squares gets several for a strip; for a render target, one around it.
+            const int side = source.format.isRenderTarget ? std::max(width, height) : std::min(width, height);
+            const bool squares = graphicsSystem.device.squareTextures && !settings.undivided;
+            AddParts(source, {x, y, x + width, y + height}, squares ? SIZE{side, side} : SIZE{width, height});
             x += width;
         }
         y += height;

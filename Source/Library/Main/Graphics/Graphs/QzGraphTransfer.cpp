@@ -5,6 +5,7 @@
 #include "QzGraphicsBackEnd.h"
 #include "QzGraphicsState.h"
 #include "QzLog.h"
+#include "QzMaskScreen.h"
 #include "QzPixelMath.h"
 #include "QzRect.h"
 
@@ -85,6 +86,7 @@ int CopyGraphArea(const RenderTarget& source, const RECT& area, int x, int y, in
     if (!record || !size || !IsWithin(area, {0, 0, size->cx, size->cy}) ||
         !Fits(area, x, y, record->width, record->height))
         return -1;
+    EndPendingMaskedDraw();
     return backEnd->CopyGraphArea(source, area, x, y, *record);
 }
 
@@ -104,6 +106,7 @@ int CopyDrawTargetToBaseImage(int x1, int y1, int x2, int y2, BaseImage& image, 
 }
 
 int ClearDrawTarget(const RECT* area) {
+    EndPendingMaskedDraw();
     return backEnd->ClearDrawTarget(area && area->left >= 0 && area->top >= 0 ? area : nullptr);
 }
 

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "QzGraphicsTypes.h"
+#include "QzMath.h"
 
 // The handles of what only devices hold: buffers of vertices, indices and constants, and shadow maps. Their objects on
 // the device go with their records.
@@ -32,12 +33,26 @@ struct ConstantBufferRecord : HandleHeader {
     std::unique_ptr<DeviceObject> object;
 };
 
+// What a light sees of an area of space: the depth of each point, from 0 to 1. See QzShadowMap.h.
 struct ShadowMapRecord : HandleHeader {
     static constexpr HandleType type = HandleType::ShadowMap;
+    ShadowMapRecord();
+    ~ShadowMapRecord();
+
     int width = -1, height = -1;  // -1 until it has a texture
     bool floatDepths = false;     // in its texture, instead of integers
     int depthBits = 16;           // of its depth buffer
     std::unique_ptr<DeviceObject> object;
+
+    Vector areaMinimum{-1, -1, -1}, areaMaximum{1, 1, 1};
+    Vector direction{0, -1, 0};  // of the light
+    Matrix view, projection;     // they follow from these three
+
+    float depthAdjustment = 0.002f;   // how far behind the stored depth a shadow begins,
+    float fadeWidth = 0.0007f;        // and over what depth it fades in
+    int blur = 0;                     // the strength of a Gauss filter after each draw into it
+    std::vector<int> excludedLights;  // handles of lights that shine into its shadows
+    int* lostFlag = nullptr;          // becomes 1 when it is deleted
 };
 inline ShadowMapRecord* LookupShadowMap(int shadowMap) { return FindLoadedRecord<ShadowMapRecord>(shadowMap); }
 

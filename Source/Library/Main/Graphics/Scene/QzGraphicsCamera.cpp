@@ -262,8 +262,7 @@ CameraAngles DeriveCameraAnglesFromView() {
     return angles;
 }
 
-Matrix GetScreenProjection() {
-    const RECT& area = drawState.area;
+Matrix GetScreenProjection(const RECT& area) {
     const int width = Width(area), height = Height(area);
     const auto projection =
         InvertMatrix(BuildViewportMatrixD(area.left + width * 0.5, area.top + height * 0.5, width, height));

@@ -72,7 +72,7 @@ struct CameraAngles {
 CameraAngles DeriveCameraAnglesFromView();
 
 // Takes pixels of the draw target to where they belong in the viewport that devices set to the draw area.
-Matrix GetScreenProjection();
+Matrix GetScreenProjection(const RECT& area = drawState.area);
 
 VectorD ProjectWorldToScreenD(const VectorD& point);       // with the depth as z
 VectorD ScreenToWorldD(double x, double y, double depth);  // all -1 when there is no way back

@@ -13,6 +13,7 @@ constexpr int maximumShaders = 4096;
 ShaderRecord::~ShaderRecord() {
     if (drawState.vertexShader == handle) UseVertexShader(0);
     if (drawState.pixelShader == handle) UsePixelShader(0);
+    if (drawState.geometryShader == handle) UseGeometryShader(0);
     backEnd->ReleaseShader(*this);
 }
 

@@ -8,7 +8,8 @@
 // that returns an int returns 0, or -1 on failure, unless it says otherwise.
 namespace qz {
 
-int InitGraphicsSystem();  // 0 also when it runs already
+void RefreshDeviceAbilities();  // asks the back end, whose device is a new one
+int InitGraphicsSystem();       // 0 also when it runs already
 int EndGraphicsSystem();
 
 // Whether the system must be able to draw into the window while a device has it.
