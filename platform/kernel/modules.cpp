@@ -24,6 +24,7 @@ namespace win {
     X(dateExports) \
     X(deviceContextExports) \
     X(direct3D11Exports) \
+    X(direct3D9Exports) \
     X(directSoundExports) \
     X(droppedFileExports) \
     X(dwmapiExports) \

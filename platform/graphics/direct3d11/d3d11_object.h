@@ -1,12 +1,12 @@
 #pragma once
 
 #include <algorithm>
-#include <memory>
 #include <utility>
 
 #include "com.h"
 #include "failures.h"
 #include "gpu_device.h"
+#include "references.h"
 #include "testing_graphics.h"
 
 // What the objects of Direct3D 11 and DXGI have in common.
@@ -31,21 +31,9 @@ public:
     }
 };
 
-struct Releaser {
-    void operator()(IUnknown* object) const { object->Release(); }
-};
-template <class Class>
-using Reference = std::unique_ptr<Class, Releaser>;
-
 template <class Class, class... Arguments>
 Reference<Class> Make(Arguments&&... arguments) {
     return Reference<Class>(new Class(std::forward<Arguments>(arguments)...));
-}
-
-template <class Class>
-Reference<Class> Share(Class* object) {
-    object->AddRef();
-    return Reference<Class>(object);
 }
 
 // The body of a method that makes an object. `make` gives a Reference, which is empty when it can't.
