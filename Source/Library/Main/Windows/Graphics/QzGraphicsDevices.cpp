@@ -1,9 +1,11 @@
-#include "QzGraphicsBackEnd.h"
+#include "QzD3D11BackEnd.h"
 
 // The list of back ends for graphics devices.
 namespace qz {
 
-// None yet: software draws.
-std::span<GraphicsBackEnd* const> GetDeviceBackEnds() { return {}; }
+std::span<GraphicsBackEnd* const> GetDeviceBackEnds() {
+    static GraphicsBackEnd* const backEnds[] = {&d3d11BackEnd};
+    return backEnds;
+}
 
 }  // namespace qz
