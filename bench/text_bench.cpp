@@ -21,7 +21,7 @@ constexpr int width = 640, height = 480, fontSize = 20;
 
 struct Stretch {
     const char* text;
-    int colour;
+    int color;
     bool edge;
 };
 constexpr Stretch line[] = {{"The keeper hands you ", 0, false},
@@ -42,8 +42,8 @@ struct TextScreen : SoftwareScreen {
 
         std::string source;
         for (int y = 0; y < height; y += fontSize) {
-            for (const auto& [characters, colour, edge] : line) {
-                source += "\\c[" + std::to_string(colour) + "]" + (edge ? "\\E" : "\\N") + characters;
+            for (const auto& [characters, color, edge] : line) {
+                source += "\\c[" + std::to_string(color) + "]" + (edge ? "\\E" : "\\N") + characters;
             }
             source += '\n';
         }
@@ -67,18 +67,18 @@ void LibraryAlone(benchmark::State& state) {
     struct Call {
         int x;
         const char* text;
-        uint32_t colour;
+        uint32_t color;
         int font;
     };
     std::vector<Call> calls;
-    for (int x = 0; const auto& [characters, colour, edge] : line) {
+    for (int x = 0; const auto& [characters, color, edge] : line) {
         const int font = GetCachedFont(0, fontSize, GetTextThickness(), edge, FontSmoothing::GameSetting);
-        calls.push_back({x, characters, GetPaletteColour(screen.text, colour), font});
+        calls.push_back({x, characters, GetPaletteColor(screen.text, color), font});
         x += qz::MeasureTextByFont(characters, -1, font);
     }
     for (auto _ : state) {
         for (int y = 0; y < height; y += fontSize) {
-            for (const Call& call : calls) qz::DrawTextByFont(call.x, y, call.text, call.colour, call.font);
+            for (const Call& call : calls) qz::DrawTextByFont(call.x, y, call.text, call.color, call.font);
         }
     }
 }

@@ -17,7 +17,7 @@ BasicGameData Settings() {
                         .pictureSampling = 0,
                         .moveDirections = 4,
                         .wholeTileSteps = true,
-                        .uiLanguage = 1,
+                        .uiLanguage = UiLanguage::English,
                         .lineSpacing = 6};
     basic.playerSpeeds[3] = 12;
     return basic;

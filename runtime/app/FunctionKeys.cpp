@@ -5,6 +5,7 @@
 #include "BuiltinText.h"
 #include "Caption.h"
 #include "CommandsClients.h"
+#include "CursorLock.h"
 #include "DebugWindow.h"
 #include "ErrorReport.h"
 #include "Escapes.h"
@@ -60,7 +61,7 @@ void SaveDebugLog() {
 }
 
 void ToggleCursorLock() {
-    if (screenState.cursorLockAllowed) ClipCursorToWindow(!screenState.cursorLock);
+    if (screenState.cursorLockAllowed) SetCursorLock(!screenState.cursorLock);
 }
 
 void ToggleFullScreenOrReloadData() {

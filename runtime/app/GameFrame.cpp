@@ -4,6 +4,7 @@
 
 #include "BasicGameData.h"
 #include "ChoiceWindow.h"
+#include "CursorLock.h"
 #include "DebugOverlay.h"
 #include "EventStart.h"
 #include "Game_Map.h"
@@ -33,7 +34,7 @@ constexpr int frameCountLimit = 10'000'000;
 
 // Between a load, or a reload of the game's data, and the events that run next.
 void SettleAfterReset() {
-    if (!std::exchange(screenState.resetFlag, false)) return;
+    if (!std::exchange(screenState.windowsNeedReset, false)) return;
     CloseChoiceWindow();
     DeleteAllCachedGraphics();
     LoadChoiceCursor();
@@ -65,18 +66,18 @@ void ServeTransfer() {
 void CountFrame() {
     const auto milliseconds = [](int64_t frames) { return frames * FrameUnit() * 1000 / 60; };
     const int64_t frames = FloorRemainder(gameSystem.frameCount, frameCountLimit);
-    const int64_t played = gameSystem.frameCounterValue + milliseconds(frames + 1) - milliseconds(frames);
+    const int64_t played = gameSystem.playMilliseconds + milliseconds(frames + 1) - milliseconds(frames);
     gameSystem.playSeconds = ClampToInt(gameSystem.playSeconds + played / 1000);
-    gameSystem.frameCounterValue = static_cast<int>(played % 1000);
+    gameSystem.playMilliseconds = static_cast<int>(played % 1000);
     gameSystem.frameCount = FloorRemainder(frames + 1, frameCountLimit);
 }
 
 void DrawMapLayer() {
     ApplyScreenTone(TonePass::Brightness);
-    if (gameSystem.drawFlag) {
-        DrawMapScene();
-    } else {
+    if (screenState.transition.frozen) {
         DrawFrozenScreen();
+    } else {
+        DrawMapScene();
     }
     ApplyScreenTone(TonePass::Additive);
     qz::ChangeDrawBlendMode(qz::BlendMode::None, 0);
@@ -111,7 +112,7 @@ void UpdateGameFrame() {
         UpdateTextInput();
         UpdatePictures();
         UpdateSounds();
-        if (qz::IsWindowActive()) ClipCursorToWindow(-1);
+        if (qz::IsWindowActive()) ClipCursorToWindow();
         UpdateScreenTone();
         UpdateTransition();
         UpdateMapScene();
@@ -121,8 +122,8 @@ void UpdateGameFrame() {
 }
 
 bool DrawGameFrame() {
-    if (screenState.transitionPrepared) return false;
-    if (screenState.twoPhasePending) {
+    if (screenState.transition.prepared) return false;
+    if (screenState.transition.fadesToBlack) {
         qz::ClearDrawTarget();
         DrawTransition();  // of a screen that has been through the filters already
         return true;

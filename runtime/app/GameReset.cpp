@@ -121,8 +121,8 @@ void ReloadGameData() {
     }
     gameMap.RefreshAllEvents();
     ResetMapScene();
-    screenState.transitionPrepared = false;  // the event that was to start the transition is gone
-    screenState.resetFlag = true;
+    CancelPreparedTransition();
+    screenState.windowsNeedReset = true;
 }
 
 void ReloadGraphics(GraphicsReload reason) {

@@ -131,7 +131,7 @@ bool StartProgram(const std::string& gameFolder, const CommandLine& commandLine)
     program = {};
     runState = {.testPlay = commandLine.testPlay};
     gameFolders = {gameFolder, commandLine.dataFolder};
-    uiLanguage = SystemSpeaksJapanese() ? 0 : 1;
+    uiLanguage = SystemSpeaksJapanese() ? UiLanguage::Japanese : UiLanguage::English;
     qz::SetCharCode(qz::charCode::utf8);
     qz::SetLogOutputEnabled(TestPlayMode());
     if (!Start(commandLine)) RequestStop(1);

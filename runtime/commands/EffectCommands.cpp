@@ -38,7 +38,7 @@ void ApplyMapEffect(const PictureEffectArguments& effect) {
     using enum MapEffectKind;
     const auto kind = static_cast<MapEffectKind>(effect.kind);
     if (kind == Zoom) gameMap.StartZoom(effect.p1, effect.p2, effect.p3, effect.length);
-    if (kind == MaskOn || kind == MaskOff) gameSystem.mapDrawSetting = kind == MaskOn;
+    if (kind == MaskOn || kind == MaskOff) gameSystem.tileMaskMode = kind == MaskOn;
 }
 
 void ApplyMaskEffect(const PictureEffectArguments& effect) {

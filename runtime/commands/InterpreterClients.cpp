@@ -6,7 +6,7 @@
 #include "Game_ScreenState.h"
 #include "MessageWindow.h"
 
-bool IsTransitionRunning() { return screenState.transitionActive; }
+bool IsTransitionRunning() { return screenState.transition.active; }
 
 bool AreWaitsHeld() { return screenState.IsHeldByTransition(); }
 

@@ -15,9 +15,9 @@
 void ExecPlaceCharacterCommand(Game_Interpreter&, const PlaceCharacterArguments& place) {
     Game_Character* character = NamedCharacter(place.character);
     if (!character) return;
-    character->PlaceCharacter(place.x, place.y, place.halfTiles != 0);
+    character->PlaceCharacter(place.x, place.y, place.halfTiles ? PlaceUnit::HalfTiles : PlaceUnit::Tiles);
     if (!character->isPlayer) return;
-    if (gameSystem.moveSetting == 0) CenterCameraOnPlayer();
+    if (gameSystem.cameraLock == 0) CenterCameraOnPlayer();
     gamePlayer.RefreshParty();
 }
 
@@ -73,9 +73,7 @@ void ExecScrollCommand(Game_Interpreter& interpreter, const ScrollArguments& scr
     if (scroll.wait) interpreter.WaitFrames(ClampToInt(int64_t{gameMap.ScrollFramesLeft()} * FrameUnit()));
 }
 
-void ExecLockCameraCommand(Game_Interpreter&, const LockCameraArguments& lock) {
-    gameSystem.moveSetting = lock.on != 0;
-}
+void ExecLockCameraCommand(Game_Interpreter&, const LockCameraArguments& lock) { gameSystem.cameraLock = lock.on != 0; }
 
 void ExecShakeScreenCommand(Game_Interpreter&, const ShakeScreenArguments& shake) {
     gameMap.StartShake(shake.axes & 1, shake.axes & 2, shake.power, shake.speed, shake.frames);

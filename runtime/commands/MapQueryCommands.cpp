@@ -80,7 +80,7 @@ int Answer(int x, int y, bool halfTiles, PlaceQuestion question) {
         case TilesPassable:
             return IsTilePassableAt(x, y);
         case Passable:
-            return IsTilePassableAt(x, y) && IsEventAt(x, y);
+            return IsTilePassableAt(x, y) && IsFreeOfEvents(x, y);
         case BodyFits:
             return CheckTilePassable(x, y, Direction::None, DefaultStepSize(), false);
         case Tag:

@@ -20,8 +20,9 @@ constexpr int leftKeyBit = 1 << 8, rightKeyBit = 1 << 9, forcedCloseBit = 1 << 1
 bool AreWindowsInUse() { return !screenState.windows.message.text.empty() || !screenState.windows.choice.text.empty(); }
 
 std::string ExpandMessage(const std::string& text) {
-    return ExpandControlCodes(runningEventPosition, text,
-                              {.atLine = true, .prefix = gameSystem.messagePrefix, .suffix = gameSystem.messageSuffix});
+    return ExpandControlCodes(
+        runningEventPosition, text,
+        {.atLine = true, .prefix = gameSystem.messages.prefix, .suffix = gameSystem.messages.suffix});
 }
 
 // False when there is nothing to choose from.
@@ -57,7 +58,7 @@ void ExecMessageCommand(Game_Interpreter& interpreter, const MessageArguments& a
 
     WindowState::Message& message = screenState.windows.message;
     message.text = text.empty() ? " " : std::move(text);
-    message.openingDelay = gameSystem.windowOpeningDelay;
+    message.openingDelay = gameSystem.messages.openingDelay;
     message.forcedClose = false;
     message.waitingInterpreter = interpreter.WaitForWindow();
     if (interpreter.NextIs(EventCommandCode::Choice)) interpreter.RunNextCommand();

@@ -56,8 +56,8 @@ void ExecRemovePartyMemberCommand(Game_Interpreter&, const RemovePartyMemberArgu
 
 // Hidden followers don't walk, so they must catch up.
 void ExecShowFollowersCommand(Game_Interpreter&, const ShowFollowersArguments& show) {
-    if (show.on && !gameSystem.partySwitch) gamePlayer.RefreshParty();
-    gameSystem.partySwitch = show.on;
+    if (show.on && !gameSystem.party.showsFollowers) gamePlayer.RefreshParty();
+    gameSystem.party.showsFollowers = show.on;
 }
 
 void ExecFollowersLockstepCommand(Game_Interpreter&, const FollowersLockstepArguments& lockstep) {

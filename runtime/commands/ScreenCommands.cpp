@@ -30,10 +30,7 @@ void ExecBlurFilterCommand(Game_Interpreter&, const BlurFilterArguments& filter)
 void ExecRemoveFiltersCommand(Game_Interpreter&, const RemoveFiltersArguments&) { RemoveScreenFilters(); }
 
 void ExecSetTransitionCommand(Game_Interpreter&, const SetTransitionArguments& transition) {
-    gameSystem.transitionImageId = std::max(transition.image, crossFadeTransition);
-    gameSystem.transitionLength = transition.frames;
-    gameSystem.transitionFlag = transition.hold;
-    LoadTransitionImage(gameSystem.transitionImageId, gameSystem.transitionLength, gameSystem.transitionFlag);
+    ChooseTransition({std::max(transition.image, crossFadeTransition), transition.frames, transition.hold != 0});
 }
 
 void ExecPrepareTransitionCommand(Game_Interpreter&, const PrepareTransitionArguments&) { PrepareTransition(); }

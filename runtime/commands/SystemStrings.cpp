@@ -67,8 +67,8 @@ constexpr SystemVariable<std::string> strings[] = {
     {15, PARTY(5)},
 
     {25, READ(screenState.windows.message.text)},
-    {26, STORED(gameSystem.messagePrefix)},
-    {27, STORED(gameSystem.messageSuffix)},
+    {26, STORED(gameSystem.messages.prefix)},
+    {27, STORED(gameSystem.messages.suffix)},
     {30, READ(gameSystem.panorama.text),
      WRITE(gameSystem.panorama.text = text; screenState.panoramaTextChanged = true)},
     {31, READ(gameSystem.fog.text), WRITE(gameSystem.fog.text = text; screenState.fogTextChanged = true)},

@@ -35,7 +35,7 @@ void Store(Field& field, int32_t value) {
     field = static_cast<Field>(std::clamp<int32_t>(value, Limits::min(), Limits::max()));
 }
 
-void StorePosition(int& field, int32_t value, int usual) { field = value == Game_System::automatic ? usual : value; }
+void StorePosition(int& field, int32_t value, int usual) { field = value == automaticPosition ? usual : value; }
 
 void StoreChoiceMargin(int& field, int32_t value) {
     constexpr int firstVersionWithMargins = 230;
@@ -71,13 +71,18 @@ void StoreWindowMode(int32_t value) {
     if (mode != GetWindowMode()) SetWindowMode(mode);
 }
 
+void StoreLanguage(int32_t value) {
+    gameSystem.chosenLanguage = value > 0;
+    uiLanguage = UiLanguageOf(value);
+}
+
 int ScreenSizeClass() {
     constexpr std::pair<int, int> sizes[] = {{320, 240}, {640, 480}, {800, 600}};
     const auto found = std::ranges::find(sizes, std::pair{GameWidth(), GameHeight()});
     return found == std::end(sizes) ? -1 : static_cast<int>(found - sizes);
 }
 
-int PlayMilliseconds() { return ClampToInt(gameSystem.playSeconds * int64_t{1000} + gameSystem.frameCounterValue); }
+int PlayMilliseconds() { return ClampToInt(gameSystem.playSeconds * int64_t{1000} + gameSystem.playMilliseconds); }
 
 #define READ(expression) []() -> int32_t { return expression; }
 #define WRITE(statements) [](int32_t value) { statements; }
@@ -87,38 +92,38 @@ int PlayMilliseconds() { return ClampToInt(gameSystem.playSeconds * int64_t{1000
 
 constexpr SystemVariable<int32_t> numbers[] = {
     // Messages and choices.
-    {0, STORED(faceNumber)},
-    {1, STORED_BY(messageX, StorePosition, TileSize() / 2)},
-    {2, STORED_BY(messageY, StorePosition, TileSize() * 19 / 2)},
-    {3, STORED_BY(choiceX, StorePosition, TileSize() * 10)},
-    {4, STORED_BY(choiceY, StorePosition, 170 / ScreenScale())},
-    {5, STORED(keyWaitCursorX)},
-    {6, STORED(keyWaitCursorY)},
-    {7, STORED(nextChoiceStart)},
+    {0, STORED(messages.faceNumber)},
+    {1, STORED_BY(messages.x, StorePosition, TileSize() / 2)},
+    {2, STORED_BY(messages.y, StorePosition, TileSize() * 19 / 2)},
+    {3, STORED_BY(choices.x, StorePosition, TileSize() * 10)},
+    {4, STORED_BY(choices.y, StorePosition, 170 / ScreenScale())},
+    {5, STORED(messages.keyWaitCursorX)},
+    {6, STORED(messages.keyWaitCursorY)},
+    {7, STORED(choices.nextStart)},
     {8, STORED(fontSize)},
-    {9, STORED(messageSpeed)},
-    {10, STORED(windowOpeningDelay)},
+    {9, STORED(messages.speed)},
+    {10, STORED(messages.openingDelay)},
     {11, STORED(pictureTextSpeed)},
     {12, READ(screenState.windows.message.open)},
     {13, READ(!mainInterpreter.IsIdle())},
-    {14, STORED(choiceFrameMode)},
+    {14, STORED(choices.frameMode)},
     {15, READ(gameSystem.keyRepeatDelay), WRITE(gameSystem.keyRepeatDelay = std::max(value, 1))},
     {16, READ(gameSystem.keyRepeatInterval), WRITE(gameSystem.keyRepeatInterval = std::max(value, 1))},
-    {17, STORED(decisionSound)},
-    {18, STORED(cursorSound)},
-    {19, STORED(cancelSound)},
+    {17, STORED(choices.decisionSound)},
+    {18, STORED(choices.cursorSound)},
+    {19, STORED(choices.cancelSound)},
     {20, READ(screenState.windows.choice.currentIndex)},
     {21, STORED(textShadow)},
-    {22, STORED(choiceCursorBlend)},
+    {22, STORED(choices.cursorBlend)},
     {23, STORED(rubySize)},
     {24, READ(gameSystem.loadResult)},
     {25, STORED(saveNumber)},
-    {26, STORED_BY(choiceMarginX, StoreChoiceMargin)},
-    {27, STORED_BY(choiceMarginY, StoreChoiceMargin)},
+    {26, STORED_BY(choices.marginX, StoreChoiceMargin)},
+    {27, STORED_BY(choices.marginY, StoreChoiceMargin)},
 
     // Time.
     {28, READ(gameSystem.frameCount)},
-    {29, READ(gameSystem.playSeconds), WRITE(gameSystem.playSeconds = value; gameSystem.frameCounterValue = 0)},
+    {29, READ(gameSystem.playSeconds), WRITE(gameSystem.playSeconds = value; gameSystem.playMilliseconds = 0)},
     {30, PlayMilliseconds},
     {31, READ(runState.updatesPerSecond)},
     {32, READ(runState.drawsPerSecond)},
@@ -126,8 +131,8 @@ constexpr SystemVariable<int32_t> numbers[] = {
 
     // The party, typed text and routes.
     {35, READ(gamePlayer.UpdateMovingFlag())},
-    {36, STORED(playerShadow)},
-    {37, STORED(followerSpacing)},
+    {36, STORED(party.playerShadow)},
+    {37, STORED(party.followerSpacing)},
     {39, READ(gameSystem.textInputResult)},
     {40, STORED(textInputX)},
     {41, STORED(textInputY)},
@@ -170,11 +175,11 @@ constexpr SystemVariable<int32_t> numbers[] = {
     {81, ScreenSizeClass},
     {82, READ(!qz::IsHardwareDrawing())},
 
-    {87, STORED(followerShadows[0])},
-    {88, STORED(followerShadows[1])},
-    {89, STORED(followerShadows[2])},
-    {90, STORED(followerShadows[3])},
-    {91, STORED(followerShadows[4])},
+    {87, STORED(party.followerShadows[0])},
+    {88, STORED(party.followerShadows[1])},
+    {89, STORED(party.followerShadows[2])},
+    {90, STORED(party.followerShadows[3])},
+    {91, STORED(party.followerShadows[4])},
 
     // Sound.
     {95, READ(soundManager.bgm.rowVolume), WRITE(StoreVolume(soundManager.bgm.rowVolume, value, SoundType::Bgm))},
@@ -201,7 +206,7 @@ constexpr SystemVariable<int32_t> numbers[] = {
     {115, GetWindowScalePercent, SetWindowScalePercent},
     {116, READ(static_cast<int>(GetWindowMode())), StoreWindowMode},
     {117, READ(basicGameData.zoom)},
-    {118, READ(uiLanguage), WRITE(uiLanguage = gameSystem.uiLanguage = value > 0)},
+    {118, READ(static_cast<int>(uiLanguage.load())), StoreLanguage},
 
     // Drawing and moving.
     {121, READ(gameSystem.tileDrawingMode)},

@@ -32,7 +32,7 @@ void UseInputFont() {
     constexpr int largestSize = 400;
     constexpr qz::FontType types[] = {qz::QZ_FONTTYPE_NORMAL, qz::QZ_FONTTYPE_ANTIALIASING, qz::QZ_FONTTYPE_EDGE,
                                       qz::QZ_FONTTYPE_ANTIALIASING_EDGE};
-    const std::string& face = gameSystem.fontText.empty() ? glyphCache.faces[0] : gameSystem.fontText;
+    const std::string& face = gameSystem.inputBoxFace.empty() ? glyphCache.faces[0] : gameSystem.inputBoxFace;
     qz::SetDefaultFontName(face.c_str(), qz::charSet::utf8);
     qz::SetDefaultFontSize(std::clamp(gameSystem.fontSize, 1, largestSize) * ScreenScale());
     qz::SetDefaultFontType(types[gameSystem.textInputSmoothing & 3]);

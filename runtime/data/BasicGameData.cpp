@@ -24,7 +24,7 @@ void BringIntoRange(BasicGameData& game) {
     Choose(game.characterDirections, {4, 8});
     Choose(game.moveDirections, {8, 4});
     Choose(game.patternCount, {3, 5});
-    Choose(game.uiLanguage, {1, 0});
+    if (game.uiLanguage != UiLanguage::Japanese) game.uiLanguage = UiLanguage::English;
     if (game.textSmoothing > TextSmoothing::PlainDoubled) game.textSmoothing = TextSmoothing::AntiAliased;
     for (int& speed : game.playerSpeeds) speed = std::max(speed, 1);
     for (int& speed : game.eventSpeeds) speed = std::max(speed, 1);

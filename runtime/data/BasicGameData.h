@@ -5,6 +5,7 @@
 #include <string>
 
 #include "RunState.h"
+#include "UiLanguage.h"
 
 class SaveDataStream;
 
@@ -35,9 +36,9 @@ struct BasicGameData {
     Speeds playerSpeeds = {1, 2, 4, 8, 16, 32, 64};  // also those of the followers
     Speeds eventSpeeds = {1, 2, 4, 8, 16, 32, 64};
 
-    int locale = 1;      // of the texts of old saves; at least 1
-    int language = 0;    // modulo 100 it chooses the default font face
-    int uiLanguage = 0;  // of the program's own texts: 0 Japanese, 1 English
+    int locale = 1;    // of the texts of old saves; at least 1
+    int language = 0;  // modulo 100 it chooses the default font face
+    UiLanguage uiLanguage = UiLanguage::Japanese;
     TextSmoothing textSmoothing = TextSmoothing::AntiAliased;
     int characterSpacing = 0, lineSpacing = 0;  // -128 to 127
     std::array<std::string, 4> fontNames;       // empty: the default face

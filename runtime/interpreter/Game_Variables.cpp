@@ -25,19 +25,18 @@ Element& Grown(std::vector<Element>& list, int32_t index) {
 
 DatabaseCell CellAt(const VariableAddress& at) { return {at.database, at.type, at.holder, at.slot}; }
 
-std::pair<int32_t, int32_t> EventAt(const VariableAddress& at, int32_t mapOverride = -1) {
-    const int32_t named = mapOverride >= 0 ? mapOverride : at.mapId;
-    return {named >= 0 ? named : gameVariables.currentMap, at.holder};
+std::pair<int32_t, int32_t> EventAt(const VariableAddress& at) {
+    return {at.mapId >= 0 ? at.mapId : gameVariables.currentMap, at.holder};
 }
 
 bool GameHasNumber(const VariableAddress& at) { return at.slot < basicGameData.variableCounts[at.holder]; }
 bool GameHasString(const VariableAddress& at) { return at.slot < basicGameData.stringVariableCount; }
 
 // Nothing where the address names no number.
-std::optional<int32_t> ReadNumber(const VariableAddress& at, int32_t mapOverride) {
+std::optional<int32_t> ReadNumber(const VariableAddress& at) {
     switch (at.range) {
         case Range::EventSelf: {
-            const auto self = gameVariables.eventSelves.find(EventAt(at, mapOverride));
+            const auto self = gameVariables.eventSelves.find(EventAt(at));
             return self == gameVariables.eventSelves.end() ? 0 : self->second[at.slot];
         }
         case Range::CommonNumber:
@@ -128,6 +127,12 @@ void ReportUnreadable(int32_t id, const VariableAddress& at) {
     ReportEventError(cause, FormatBuiltinText(u"「変数」呼び出し時の呼び出しIDが不適切です => ID %d", id));
 }
 
+int32_t ReadOrReport(int32_t id, const VariableAddress& at) {
+    const std::optional<int32_t> value = ReadNumber(at);
+    if (!value) ReportUnreadable(id, at);
+    return value.value_or(0);
+}
+
 std::string WhyUnwritable(int32_t id, const VariableAddress& at) {
     switch (at.range) {
         case Range::Number:
@@ -161,11 +166,14 @@ void KeepAtMost(auto& list, size_t count) { list.resize(std::min(list.size(), co
 }  // namespace
 
 int32_t ReadAnyVariable(int32_t id, const EventPosition& owner) {
-    const int32_t mapOverride = id < variableId::userDatabase ? std::exchange(gameVariables.mapOverride, -1) : -1;
-    const VariableAddress at = DecodeVariableId(id, owner);
-    const std::optional<int32_t> value = ReadNumber(at, mapOverride);
-    if (!value) ReportUnreadable(id, at);
-    return value.value_or(0);
+    return ReadOrReport(id, DecodeVariableId(id, owner));
+}
+
+int32_t ReadVariableOnMap(int32_t id, int32_t mapId) {
+    if (id < variableId::first) return id;
+    VariableAddress at = DecodeVariableId(id, runningEventPosition);
+    if (mapId >= 0) at.mapId = mapId;
+    return ReadOrReport(id, at);
 }
 
 void WriteAnyVariable(int32_t id, int32_t value, const EventPosition& owner) {

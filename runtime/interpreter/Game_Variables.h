@@ -26,8 +26,7 @@ struct Game_Variables {
     std::map<std::pair<int32_t, int32_t>, EventSelf> eventSelves;  // by map and event
     std::vector<CommonSelf> commonSelves;
 
-    int32_t currentMap = -1;   // whose events the IDs of self variables name
-    int32_t mapOverride = -1;  // takes its place for the next read alone
+    int32_t currentMap = -1;  // whose events the IDs of self variables name
 };
 extern Game_Variables gameVariables;
 
@@ -41,6 +40,8 @@ inline constexpr std::string_view noString = "<<ERROR>>";
 
 // What an ID stands for: itself below 1,000,000. An ID that names no number is reported and gives 0.
 inline int32_t ReadVariable(int32_t id, const EventPosition& owner = runningEventPosition);
+// As ReadVariable, but the self variables of events are those of this map, unless it is below 0.
+int32_t ReadVariableOnMap(int32_t id, int32_t mapId);
 // An ID that takes no number is reported. Asks the map to choose its events' pages anew.
 inline void WriteVariable(int32_t id, int32_t value, const EventPosition& owner = runningEventPosition);
 
@@ -65,7 +66,6 @@ inline int32_t ReadVariable(int32_t id, const EventPosition& owner) {
     const uint32_t index = static_cast<uint32_t>(id) - variableId::normal;
     const std::vector<int32_t>& normal = gameVariables.numbers[0];
     if (id >= variableId::first && index >= normal.size()) return ReadAnyVariable(id, owner);
-    gameVariables.mapOverride = -1;
     return id < variableId::first ? id : normal[index];
 }
 

@@ -6,7 +6,7 @@
 
 namespace {
 
-bool CameraIsLocked() { return gameSystem.moveSetting != 0; }
+bool CameraIsLocked() { return gameSystem.cameraLock != 0; }
 
 // How far from the display origin the player's exact position is meant to lie.
 int64_t RestingDistance(const MapAxis& map, int cameraOffset) {

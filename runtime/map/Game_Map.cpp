@@ -145,7 +145,7 @@ void Game_Map::UpdateGameMap() {
 void Game_Map::RefreshAllEvents() {
     if (mapId >= 0) {
         gameVariables.currentMap = mapId;
-        for (Game_Event& event : events) event.RefreshPage(0);
+        for (Game_Event& event : events) event.RefreshPage();
         for (ParallelCommonEvent& event : parallelCommonEvents) StartParallelCommonEvent(event);
     }
     refreshRequested = variablesChanged = restoringSave = false;

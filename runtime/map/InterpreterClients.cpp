@@ -14,8 +14,8 @@ namespace {
 // The party takes its shadows from the system state in every frame.
 void SetShadow(Game_Character& character, int shadow) {
     character.shadowNumber = shadow >= 0 && shadow < noShadow ? static_cast<uint8_t>(shadow) : noShadow;
-    if (character.isPlayer) gameSystem.playerShadow = character.shadowNumber;
-    if (character.isFollower) gameSystem.followerShadows[firstFollowerId - character.id] = character.shadowNumber;
+    if (character.isPlayer) gameSystem.party.playerShadow = character.shadowNumber;
+    if (character.isFollower) gameSystem.party.followerShadows[firstFollowerId - character.id] = character.shadowNumber;
 }
 
 void SetPixelOffset(Game_Character& character, const CharacterAxis& axis, int pixels) {

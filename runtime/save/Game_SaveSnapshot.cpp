@@ -31,9 +31,10 @@ void ResetGameState() {
     FlushGlyphCache();
     LoadIcons();
     for (int slot = 0; slot < std::ssize(gameSystem.fontNames); ++slot) SetFontName(slot, gameSystem.fontNames[slot]);
-    LoadTransitionImage(gameSystem.transitionImageId, gameSystem.transitionLength, gameSystem.transitionFlag);
-    screenState.transitionPrepared = false;
-    screenState.resetFlag = true;
+    ChooseTransition(gameSystem.transition);
+    CancelPreparedTransition();
+    ThawScreen();
+    screenState.windowsNeedReset = true;
 }
 
 }  // namespace
@@ -61,7 +62,6 @@ void ReadSnapshot(SaveDataStream& stream, Game_SaveSnapshot& snapshot) {
 void ResumeSnapshot(Game_SaveSnapshot snapshot) {
     StopSoundTracks();
     gameSystem = std::move(snapshot.system);
-    gameSystem.drawFlag = true;
     gameVariables = std::move(snapshot.variables);
     gamePlayer = std::move(snapshot.player);
     changeableDatabase = std::move(snapshot.database);

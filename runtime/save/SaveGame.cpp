@@ -84,7 +84,7 @@ private:
     Game_Variables variables_ = gameVariables;
     Game_ScreenState screen_ = screenState;
     RunState run_ = runState;
-    int language_ = uiLanguage;
+    UiLanguage language_ = uiLanguage;
 };
 
 }  // namespace

@@ -15,47 +15,51 @@ struct PendingTransfer {
     int direction = 0;  // 0 keeps it
 };
 
+// The transition and the frozen screen. Only Transition.cpp writes it. Graphs are 0 where there is none.
+struct TransitionState {
+    // How the next transition looks.
+    std::string ruleImageFileName;
+    int loadedRuleImage = 0;
+    bool loadedPlainFade = true;
+    int loadedLength = 20;
+    bool holds = false;  // the player and the events stand still while a transition runs
+
+    // The transition that runs.
+    bool prepared = false;  // the old screen is captured, and nothing is drawn until the start
+    bool active = false;
+    bool fadesToBlack = false;  // the first half of a transition through black, in which nothing else is drawn
+    int activeRuleImage = 0;
+    bool activePlainFade = true;
+    int activeLength = -1;
+    int framesLeft = 20;
+    int counter = -1;
+
+    bool frozen = false;                  // the frozen screen is shown in place of the map
+    int oldScreen = 0, frozenScreen = 0;  // graphs of the screen's size
+};
+
 // The state of a running game that is not saved.
 struct Game_ScreenState {
     SceneIndex sceneIndex = SceneIndex::Title;
-    bool resetFlag = false;  // a game was loaded or reset: the next frame closes the windows and loads their images
+    bool windowsNeedReset =
+        false;  // a game was loaded or reset: the next frame closes the windows and loads their images
 
     WindowState windows;
 
     // The map.
     PendingTransfer pendingTransfer;
     bool tilesetReloadRequested = false;                       // the frame calls LoadTileset
-    bool spriteFlag = false;                                   // a character's graphic was changed in this frame
-    bool panoramaTextChanged = false, fogTextChanged = false;  // panoramaFogBytes
+    bool characterGraphicChanged = false;                      // a character's graphic was changed in this frame
+    bool panoramaTextChanged = false, fogTextChanged = false;  // a script has written the layer's text
 
-    // The transition that is set for the future. Graphs are 0 where there is none.
-    std::string ruleImageFileName;
-    int loadedRuleImage = 0;
-    bool loadedPlainFade = true;
-    int loadedTransitionLength = 20;
-    bool transitionHoldFlag = false;
-
-    // The transition that runs.
-    bool transitionPrepared = false;  // the old screen is captured, and nothing is drawn until the start
-    bool transitionActive = false;
-    bool twoPhasePending = false;  // the old screen fades to black first, and nothing else is drawn meanwhile
-    int activeRuleImage = 0;
-    bool activePlainFade = true;
-    int activeTransitionLength = -1;
-    int transitionFramesLeft = 20;
-    int transitionCounter = -1;
-
-    int transitionScreen = 0, frozenScreen = 0;  // graphs of the screen's size
+    TransitionState transition;
 
     // The mouse cursor is kept inside the window while both are set.
     bool cursorLock = true;
     bool cursorLockAllowed = false;
 
     // The player doesn't walk and waiting events don't go on.
-    bool IsHeldByTransition() const { return transitionActive && transitionHoldFlag; }
+    bool IsHeldByTransition() const { return transition.active && transition.holds; }
 };
 
 inline Game_ScreenState screenState;
-
-// Sets cursorLock to `lock` unless that is -1, and confines the mouse cursor or frees it.
-void ClipCursorToWindow(int lock);

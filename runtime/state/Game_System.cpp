@@ -19,19 +19,19 @@ void ResetSystemDefaults() {
     system.fontSize = GameWidth() < 640 ? 12 : GameWidth() < 800 ? 22 : 28;
     system.rubySize = GameWidth() < 640 ? 5 : 10;
     const auto tenthsOfATile = [](int tenths) { return static_cast<int16_t>(TileSize() * tenths / 10); };
-    system.keyWaitCursorX = tenthsOfATile(100);
-    system.keyWaitCursorY = tenthsOfATile(43);
+    system.messages.keyWaitCursorX = tenthsOfATile(100);
+    system.messages.keyWaitCursorY = tenthsOfATile(43);
     system.textInputX = tenthsOfATile(47);
     system.textInputY = tenthsOfATile(125);
-    system.choiceMarginX = system.choiceMarginY =
-        basicGameData.version < firstVersionWithChoiceMargins ? noChoiceMargin : fresh.choiceMarginX / ScreenScale();
+    system.choices.marginX = system.choices.marginY =
+        basicGameData.version < firstVersionWithChoiceMargins ? noChoiceMargin : fresh.choices.marginX / ScreenScale();
     SetFrameSkip(iniSettings.frameSkip);
 
     for (int Game_System::*setting :
          {&Game_System::frameCount, &Game_System::bgmVolumePercent, &Game_System::bgsVolumePercent,
           &Game_System::seVolumePercent, &Game_System::spriteOffsetY, &Game_System::sharpPictures,
           &Game_System::fontThickness, &Game_System::smoothMapZoom, &Game_System::diagonalSpeedX,
-          &Game_System::diagonalSpeedY, &Game_System::filterOn, &Game_System::uiLanguage}) {
+          &Game_System::diagonalSpeedY, &Game_System::filterOn, &Game_System::chosenLanguage}) {
         system.*setting = fresh.*setting;
     }
     system.mapFilter = system.screenFilter = {};

@@ -7,6 +7,8 @@
 
 class SaveDataStream;
 
+// In this file "svN" is system variable N, and positions are in game pixels.
+
 inline constexpr int followerCount = 5;
 
 // Red, green and blue of the screen's tone or flash.
@@ -31,8 +33,8 @@ struct BackdropSettings {
 
     int number = none;           // sv66, sv61: from 0 on a row of the system database's type 13
     int speedX = 0, speedY = 0;  // sv67 and sv68, sv62 and sv63: eighths of a pixel a frame
-    int parallaxDivisor = 0;     // panoramaSetting, fogSetting: 1 moves with the map, 2 half as fast, 0 not at all
-    std::string text;            // imageNames 0 and 1, string system variables 30 and 31
+    int parallaxDivisor = 0;     // 1 moves with the map, 2 half as fast, 0 not at all
+    std::string text;            // string system variables 30 and 31
 };
 
 // A change of hue, saturation and brightness and a blur, each on its way from an origin to a target.
@@ -44,49 +46,85 @@ struct ScreenFilterSet {
     int blurCounter = 0, blurLength = 0;
 };
 
-// The settings of a running game that are saved with it. "svN" is system variable N. Positions are in game pixels.
+inline constexpr int automaticPosition = -1;  // in place of a window's x or y
+
+// The message window.
+struct MessageSettings {
+    int faceNumber = 0;                                // sv0
+    int x = automaticPosition, y = automaticPosition;  // sv1, sv2
+    int16_t keyWaitCursorX = 320;                      // sv5: its centre
+    int16_t keyWaitCursorY = 137;                      // sv6: below y
+    int speed = 120;                                   // sv9
+    int openingDelay = 1;                              // sv10: frames
+    std::string prefix, suffix;                        // string system variables 26 and 27
+};
+
+// The choice window.
+struct ChoiceSettings {
+    int x = automaticPosition, y = automaticPosition;  // sv3, sv4: the window's centre and its top
+    int nextStart = 0;                                 // sv7: the line on which the cursor of the next choice begins
+    uint8_t frameMode = 1;                             // sv14: 0 no frame, 1 one that fades in
+    int decisionSound = -1, cursorSound = -1, cancelSound = -1;  // sv17, sv18, sv19
+    int cursorBlend = 0;                                         // sv22: 0 alpha, 1 add
+    int marginX = 14, marginY = 14;                              // sv26, sv27
+};
+
+// The player and the followers.
+struct PartySettings {
+    int16_t playerShadow = 0;                                            // sv36
+    std::array<int, followerCount> followerShadows{-1, -1, -1, -1, -1};  // sv87 to sv91: -1 as the player's
+    int16_t followerSpacing = 2;                                         // sv37: steps
+    bool showsFollowers = true;
+    std::vector<std::string> names;  // only carried through saves
+};
+
+// The colour that tints the map, on its way from an origin to a target.
+struct ScreenToneState {
+    ScreenColor current{}, target{}, origin{};  // -255 to 255
+    int16_t counter = -1, length = -1;          // frames left, of how many; -1 while the tone stands
+};
+
+// A colour that covers the screen and fades.
+struct ScreenFlashState {
+    ScreenColor color{};
+    int16_t counter = -1, length = -1;  // the flash shows while the counter is above 0
+};
+
+// How the game wants its transitions.
+struct TransitionSettings {
+    int imageId = -1;    // a row of the system database's type 11; -1 a cross-fade
+    int length = 20;     // frames
+    bool holds = false;  // the player and the events stand still meanwhile
+};
+
+// The settings of a running game that are saved with it.
 // The defaults that depend on the screen are those of a game of 640 x 480 with tiles of 32 until ResetSystemDefaults.
 struct Game_System {
-    static constexpr int automatic = -1;  // in place of a window's position
     static constexpr int soundPlayedByFile = -3;
     static constexpr size_t fontSlotCount = 5;
 
     // Frames and time.
-    float drawRate = 1;         // the share of frames that are drawn; stays as it is when a game is loaded
-    int frameSkip = 0;          // sv33: 0 to 2; stays too
-    int frameCount = 0;         // sv28: wraps at 10,000,000
-    int playSeconds = 0;        // sv29
-    int frameCounterValue = 0;  // not saved: the milliseconds of play time beyond the seconds
-    int loadResult = 0;         // sv24, not saved
-    int saveNumber = -1;        // sv25, not saved
+    float drawRate = 1;        // the share of frames that are drawn; stays as it is when a game is loaded
+    int frameSkip = 0;         // sv33: 0 to 2; stays too
+    int frameCount = 0;        // sv28: wraps at 10,000,000
+    int playSeconds = 0;       // sv29
+    int playMilliseconds = 0;  // not saved: the milliseconds of play time beyond the seconds
+    int loadResult = 0;        // sv24, not saved
+    int saveNumber = -1;       // sv25, not saved
 
-    // Messages.
-    int faceNumber = 0;                              // sv0
-    int messageX = automatic, messageY = automatic;  // sv1, sv2
-    int16_t keyWaitCursorX = 320;                    // sv5: its centre
-    int16_t keyWaitCursorY = 137;                    // sv6: below messageY
-    int messageSpeed = 120;                          // sv9
-    int windowOpeningDelay = 1;                      // sv10: frames
-    int pictureTextSpeed = 1'000'000;                // sv11
-    std::string messagePrefix, messageSuffix;        // systemString26, systemString27
-
-    // Choices.
-    int choiceX = automatic, choiceY = automatic;                // sv3, sv4: the window's centre and its top
-    int nextChoiceStart = 0;                                     // sv7
-    uint8_t choiceFrameMode = 1;                                 // sv14: 0 no frame, 1 one that fades in
-    int decisionSound = -1, cursorSound = -1, cancelSound = -1;  // sv17, sv18, sv19
-    int choiceCursorBlend = 0;                                   // sv22: 0 alpha, 1 add
-    int choiceMarginX = 14, choiceMarginY = 14;                  // sv26, sv27
+    MessageSettings messages;
+    ChoiceSettings choices;
 
     // Text.
-    int fontSize = 22;      // sv8
-    int textShadow = 0;     // sv21
-    int rubySize = 10;      // sv23
-    int fontThickness = 5;  // sv125
+    int pictureTextSpeed = 1'000'000;  // sv11
+    int fontSize = 22;                 // sv8
+    int textShadow = 0;                // sv21
+    int rubySize = 10;                 // sv23
+    int fontThickness = 5;             // sv125
     std::array<std::string, fontSlotCount> fontNames;
     std::array<int, fontSlotCount> fontFlags{};  // not saved: 1 the face is installed, -1 replaced, 0 none asked for
-    std::string fontText;                        // not saved: the face of the text input box
-    int uiLanguage = -1;                         // as the game chose it: 0 Japanese, 1 English, -1 not chosen
+    std::string inputBoxFace;                    // not saved: the face of the text input box
+    int chosenLanguage = -1;                     // sv118, of the built-in texts: 0 Japanese, 1 English, -1 not chosen
 
     // Input.
     int keyRepeatDelay = 16, keyRepeatInterval = 5;  // sv15, sv16: frames
@@ -107,23 +145,19 @@ struct Game_System {
     SoundFileParams bgmFileParams, bgsFileParams;
     int bgmVolumePercent = 100, bgsVolumePercent = 100, seVolumePercent = 100;  // sv100, sv101, sv102
 
-    // The party and other characters.
-    int16_t playerShadow = 0;                                            // sv36
-    std::array<int, followerCount> followerShadows{-1, -1, -1, -1, -1};  // sv87to91: -1 as the player's
-    int16_t followerSpacing = 2;                                         // sv37: steps
-    bool partySwitch = true;                                             // the followers are shown
-    std::vector<std::string> partyNames;                                 // only kept
-    bool eventsMoveFreely = false;                                       // also while an event runs
-    int routesRunWhileMoving = 0;                                        // sv50
-    int diagonalSpeedX = 100, diagonalSpeedY = 100;                      // sv129, sv130: percent
-    int spriteOffsetY = 0;                                               // sv49
+    // Characters.
+    PartySettings party;
+    bool eventsMoveFreely = false;                   // also while an event runs
+    int routesRunWhileMoving = 0;                    // sv50
+    int diagonalSpeedX = 100, diagonalSpeedY = 100;  // sv129, sv130: percent
+    int spriteOffsetY = 0;                           // sv49
 
     // The map.
-    int moveSetting = 0;                       // not 0: the camera is locked
+    int cameraLock = 0;                        // not 0: the camera is locked
     int cameraOffsetX = 0, cameraOffsetY = 0;  // sv131, sv132
     int tilesNotSaved = 0;                     // sv127
     int smoothMapZoom = 0;                     // sv122: 0 or 1
-    int mapDrawSetting = 0;                    // 1: tiles are drawn through the mask screen; 0 and -1: not
+    int tileMaskMode = 0;                      // 1: tiles are drawn through the mask screen; 0 and -1: not
     int tileDrawingMode = 0;                   // sv121: only kept; tiles are drawn the same way in every mode
     int mapDrawMode = 0;                       // only kept
     BackdropSettings panorama, fog;
@@ -131,22 +165,17 @@ struct Game_System {
     int fogOpacity = 255;  // sv65
 
     // The screen.
-    ScreenColor toneCurrent{}, toneTarget{}, toneOrigin{};  // -255 to 255
-    int16_t toneCounter = -1, toneLength = -1;              // frames left, of how many; -1 while the tone stands
-    ScreenColor flashColor{};
-    int16_t flashCounter = -1, flashLength = -1;  // the flash shows while the counter is above 0
+    ScreenToneState tone;
+    ScreenFlashState flash;
     int filterOn = 0;
     ScreenFilterSet mapFilter, screenFilter;
-    int transitionImageId = -1;  // a row of the system database's type 11; -1 a cross-fade
-    int transitionLength = 20;
-    bool transitionFlag = false;  // transitions hold the player and the events
-    bool drawFlag = true;         // not saved: false shows the frozen screen in place of the map
-    int sharpPictures = 0;        // sv123
+    TransitionSettings transition;
+    int sharpPictures = 0;  // sv123
 
     // Saves carry these along, and nothing else uses them.
     uint8_t reservedByte0 = 0, reservedByte1 = 0;
     int reservedInt = 0;
-    std::array<std::string, 3> reservedImageNames;  // imageNames 2 to 4
+    std::array<std::string, 3> reservedImageNames;
     std::string reservedText;
 };
 

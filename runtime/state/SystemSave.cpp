@@ -57,49 +57,50 @@ void FieldsOfEveryVersion(SaveDataStream& stream, Game_System& system) {
     // Written, but read into nothing: how many frames are skipped is the player's choice.
     int32_t drawRate = std::bit_cast<int32_t>(system.drawRate), frameSkip = system.frameSkip;
     stream.Int32s(drawRate, frameSkip);
-    stream.Int32s(system.faceNumber, system.messageX, system.messageY, system.choiceX, system.choiceY);
-    stream.Int32s(system.decisionSound, system.cursorSound, system.cancelSound, system.nextChoiceStart);
-    Color(stream, system.toneCurrent);
-    Color(stream, system.toneTarget);
-    Color(stream, system.toneOrigin);
-    stream.Int16(system.toneCounter);
-    stream.Int16(system.toneLength);
-    Color(stream, system.flashColor);
-    stream.Int16(system.flashCounter);
-    stream.Int16(system.flashLength);
+    stream.Int32s(system.messages.faceNumber, system.messages.x, system.messages.y, system.choices.x, system.choices.y);
+    stream.Int32s(system.choices.decisionSound, system.choices.cursorSound, system.choices.cancelSound,
+                  system.choices.nextStart);
+    Color(stream, system.tone.current);
+    Color(stream, system.tone.target);
+    Color(stream, system.tone.origin);
+    stream.Int16(system.tone.counter);
+    stream.Int16(system.tone.length);
+    Color(stream, system.flash.color);
+    stream.Int16(system.flash.counter);
+    stream.Int16(system.flash.length);
     stream.Int32s(system.fontSize, system.panorama.number, system.panorama.speedX, system.panorama.speedY);
     stream.Int32s(system.fog.number, system.fog.speedX, system.fog.speedY, system.fogBlend, system.fogOpacity);
     stream.Byte(system.eventsMoveFreely);
-    stream.Int16(system.playerShadow);
+    stream.Int16(system.party.playerShadow);
     stream.Int32s(system.keyRepeatDelay, system.keyRepeatInterval);
-    stream.Int16(system.keyWaitCursorX);
-    stream.Int16(system.keyWaitCursorY);
+    stream.Int16(system.messages.keyWaitCursorX);
+    stream.Int16(system.messages.keyWaitCursorY);
     stream.Int16(system.textInputX);
     stream.Int16(system.textInputY);
-    stream.Int32s(system.messageSpeed, system.pictureTextSpeed, system.windowOpeningDelay);
-    stream.Byte(system.choiceFrameMode);
+    stream.Int32s(system.messages.speed, system.pictureTextSpeed, system.messages.openingDelay);
+    stream.Byte(system.choices.frameMode);
     if (stream.version <= 96) stream.Skip(4);
-    stream.Int32(system.moveSetting);
+    stream.Int32(system.cameraLock);
 }
 
 void FieldsUpTo119(SaveDataStream& stream, Game_System& system) {
     if (stream.version >= 98) stream.Int32s(system.textShadow, system.mouseOperation);
     if (stream.version >= 100) {
-        stream.Int32s(system.transitionImageId, system.transitionLength);
-        stream.Byte(system.transitionFlag);
-        stream.Text32List(system.partyNames);
-        CountedArray(stream, system.followerShadows, -1, &SaveDataStream::Int32List);
-        stream.Int32s(system.choiceCursorBlend, system.panorama.parallaxDivisor, system.fog.parallaxDivisor);
+        stream.Int32s(system.transition.imageId, system.transition.length);
+        stream.Byte(system.transition.holds);
+        stream.Text32List(system.party.names);
+        CountedArray(stream, system.party.followerShadows, -1, &SaveDataStream::Int32List);
+        stream.Int32s(system.choices.cursorBlend, system.panorama.parallaxDivisor, system.fog.parallaxDivisor);
         stream.Int32s(system.confirmRepeats, system.cancelRepeats);
     }
     if (stream.version >= 101) {
         auto& [keyboardCodes, padMasks] = system.keyConfig;
         for (size_t key = 0; key < keyboardCodes.size(); ++key) stream.Int32s(keyboardCodes[key], padMasks[key]);
     }
-    if (stream.version >= 102) stream.Int16(system.followerSpacing);
+    if (stream.version >= 102) stream.Int16(system.party.followerSpacing);
     if (stream.version >= 103) {
-        stream.UnsignedText16(system.messagePrefix);
-        stream.UnsignedText16(system.messageSuffix);
+        stream.UnsignedText16(system.messages.prefix);
+        stream.UnsignedText16(system.messages.suffix);
     }
     if (stream.version >= 104) stream.Int32(system.frameCount);
     if (stream.version >= 106) stream.Int32s(system.bgmVolumePercent, system.bgsVolumePercent, system.seVolumePercent);
@@ -112,7 +113,7 @@ void FieldsUpTo119(SaveDataStream& stream, Game_System& system) {
         ImageName(stream, system.fog.text);
         stream.Byte(system.cursorVisible);
     }
-    if (stream.version >= 110) stream.Byte(system.partySwitch);
+    if (stream.version >= 110) stream.Byte(system.party.showsFollowers);
     if (stream.version >= 119) {
         for (size_t slot : {0, 2, 1}) ImageName(stream, system.reservedImageNames[slot]);
     }
@@ -139,7 +140,7 @@ void Fields(SaveDataStream& stream, Game_System& system) {
         Filters(stream, system);
     }
     if (stream.version >= firstVersionWithLanguage) {
-        stream.Int32s(system.mapDrawSetting, system.choiceMarginX, system.choiceMarginY, system.uiLanguage);
+        stream.Int32s(system.tileMaskMode, system.choices.marginX, system.choices.marginY, system.chosenLanguage);
         stream.Text32(system.reservedText);
         CountedArray(stream, system.fontNames, {}, &SaveDataStream::Text32List);
     }
@@ -164,6 +165,7 @@ bool ReadSystemSave(SaveDataStream& stream, Game_System& system) {
     Fields(stream, system);
     if (!stream.Good()) return false;
     if (stream.version >= firstVersionWithCursor) qz::SetCursorVisible(system.cursorVisible);
-    if (stream.version >= firstVersionWithLanguage && system.uiLanguage != -1) uiLanguage = system.uiLanguage > 0;
+    if (stream.version >= firstVersionWithLanguage && system.chosenLanguage != -1)
+        uiLanguage = UiLanguageOf(system.chosenLanguage);
     return true;
 }

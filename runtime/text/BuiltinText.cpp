@@ -13,9 +13,11 @@ struct Translation {
 };
 constexpr Translation missing{"<ERROR STRING>", u"<ERROR STRING>"};
 
+constexpr size_t languageCount = 2;
+
 struct BuiltinText {
     std::u16string_view key;
-    Translation translations[2];  // by language
+    Translation translations[languageCount];  // by language
 };
 
 constexpr BuiltinText builtinTexts[] = {
@@ -34,14 +36,12 @@ const Translation& Find(std::u16string_view key) {
         for (const BuiltinText& text : builtinTexts) byKey.emplace(text.key, text.translations);
         return byKey;
     }();
-    const int language = uiLanguage;
+    const auto language = static_cast<size_t>(uiLanguage.load());
     const auto found = index.find(key);
-    return found != index.end() && (language == 0 || language == 1) ? found->second[language] : missing;
+    return found != index.end() && language < languageCount ? found->second[language] : missing;
 }
 
 }  // namespace
-
-std::atomic<int> uiLanguage = 1;
 
 const char* GetBuiltinText(std::u16string_view key) { return Find(key).text; }
 const char16_t* GetBuiltinTextW(std::u16string_view key) { return Find(key).wideText; }

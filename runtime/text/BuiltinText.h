@@ -1,15 +1,13 @@
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 #include <string>
 #include <string_view>
 #include <type_traits>
 
-// Every text that the program itself shows or writes, in Japanese and in English. Its Japanese text is its key.
+#include "UiLanguage.h"
 
-// 0 Japanese, 1 English; with any other value no text is found.
-extern std::atomic<int> uiLanguage;
+// Every text that the program itself shows or writes, in Japanese and in English. Its Japanese text is its key.
 
 // The text in the language of the moment, which stays valid for ever; "<ERROR STRING>" for an unknown key.
 const char* GetBuiltinText(std::u16string_view key);  // in UTF-8

@@ -19,7 +19,7 @@ struct Argument {
 };
 constexpr Argument distance{.digits = 2, .lowest = -5000, .highest = 5000, .offset = 5000, .endByte = true};
 constexpr Argument iconNumber{.digits = 3, .highest = 9999};
-constexpr Argument colourOrDefault{.digits = 3, .lowest = -1, .highest = 9999, .offset = 1};
+constexpr Argument colorOrDefault{.digits = 3, .lowest = -1, .highest = 9999, .offset = 1};
 
 struct Format {
     EscapeCode code = EscapeCode::None;
@@ -35,7 +35,7 @@ constexpr auto formats = [] {
     constexpr bool dropped = true, endByte = true;
     constexpr Format rows[] = {
         {Backslash, "\\\\"},
-        {Colour, "\\c[", {3, 0, 9999, 0, endByte}},
+        {Color, "\\c[", {3, 0, 9999, 0, endByte}},
         {FontSize, "\\f[", {2, 2, 999, 0, endByte}, dropped},
         {LineHeight, "\\m[", {2, 1, 10000, 0, endByte}},
         {EdgeOn, "\\E"},
@@ -50,7 +50,7 @@ constexpr auto formats = [] {
         {FontSlot, "\\font[", {1, 1 - digitZero, 255 - digitZero, 0, endByte}},  // whatever makes a byte other than 0
         {LineSpacing, "\\space[", {2, -1000, 1000, 1000}},
         {AlignLeft, "<L>"},
-        {AlignCentre, "<C>"},
+        {AlignCenter, "<C>"},
         {AlignRight, "<R>"},
         {Icon, "\\i[", iconNumber, dropped},
         {Image, "\\img["},
@@ -62,10 +62,10 @@ constexpr auto formats = [] {
         {PenY, "\\ay[", distance, dropped},
         {SharpIcon, "\\iS[", iconNumber, dropped},
         {InstantOn, "\\>"},
-        {EdgeColour, "\\cE[", colourOrDefault, dropped},
+        {EdgeColor, "\\cE[", colorOrDefault, dropped},
         {SharpImage, "\\imgS["},
         {EdgeWidth, "\\wE[", {2, 1, 5, 0, endByte}, dropped},
-        {ShadowColour, "\\cS[", colourOrDefault, dropped},
+        {ShadowColor, "\\cS[", colorOrDefault, dropped},
         {IconSize, "\\isize[", {3, 0, 999}},
         {LineStart, "\\bx[", distance},
         {FontSizeChange, "\\f+[", distance},

@@ -14,7 +14,7 @@ inline constexpr int escapeHeaderSize = 3;  // lead, length and code
 enum class EscapeCode : uint8_t {
     None = 0,  // stands for every code that isn't listed here
     Backslash = 1,
-    Colour = 2,
+    Color = 2,
     FontSize = 3,
     LineHeight = 4,
     EdgeOn = 5,
@@ -29,7 +29,7 @@ enum class EscapeCode : uint8_t {
     FontSlot = 17,
     LineSpacing = 18,
     AlignLeft = 19,
-    AlignCentre = 20,
+    AlignCenter = 20,
     AlignRight = 21,
     Icon = 22,
     Image = 23,  // a file name and "]" follow as plain text
@@ -41,10 +41,10 @@ enum class EscapeCode : uint8_t {
     PenY = 30,
     SharpIcon = 31,
     InstantOn = 32,
-    EdgeColour = 33,
+    EdgeColor = 33,
     SharpImage = 34,  // as Image
     EdgeWidth = 35,
-    ShadowColour = 36,
+    ShadowColor = 36,
     IconSize = 37,
     LineStart = 38,
     FontSizeChange = 39,

@@ -27,7 +27,7 @@ GameTest::GameTest() {
     win::testing::SetClock(1000);
     win::testing::AnswerMessageBoxes(win::IDOK);
     KeepErrors();
-    uiLanguage = basicGameData.uiLanguage = 1;
+    uiLanguage = basicGameData.uiLanguage = UiLanguage::English;
     systemDatabase = GameData().system;
     for (const int type : {systemType::bgm, systemType::bgs, systemType::se}) {
         ResizeDbType(systemDatabase, type, spareSoundRows);

@@ -27,7 +27,7 @@ MapData FlatMap(int chip) {
 ProgramTest::ProgramTest() {
     win::testing::SetProcessorCount(1);  // no thread of the library then sleeps the clock onward
     game.basic.title = "Little Game";
-    game.basic.uiLanguage = 1;
+    game.basic.uiLanguage = UiLanguage::English;
     game.basic.usesMidi = false;
     game.basic.characterShadows = false;
     game.tilesets = {{.imageNames = {"Tiles.png"}}};

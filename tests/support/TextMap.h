@@ -77,7 +77,7 @@ struct TextMap {
     void Enter(int mapId = 0) const {
         Register(mapId);
         gameMap.SetupMap(mapId, data);
-        gamePlayer.PlaceCharacter(playerX, playerY, 0);
+        gamePlayer.PlaceCharacter(playerX, playerY, PlaceUnit::Tiles);
         CenterCameraOnPlayer();
         gamePlayer.RefreshParty();
     }

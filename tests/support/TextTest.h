@@ -22,9 +22,8 @@ protected:
         OpenScreen(width, height);
         for (int row = 0; row < 14; ++row) {
             const uint32_t first[] = {white, red, green, gold};
-            const int colour = static_cast<int>(row < 4 ? first[row] : sky);
-            systemDatabase.types[systemType::textColors].rows.push_back(
-                {{colour >> 16, colour >> 8 & 255, colour & 255}});
+            const int color = static_cast<int>(row < 4 ? first[row] : sky);
+            systemDatabase.types[systemType::textColors].rows.push_back({{color >> 16, color >> 8 & 255, color & 255}});
         }
         // A gem of 24 x 24, and 4 x 2 tiles of 16 x 16, each of its own colour.
         WritePicture("Data/BasicData/icon003.png", PaintPicture(24, 24, [](int x, int y) -> uint32_t {
@@ -43,9 +42,7 @@ protected:
         qz::ChangeDrawBlendMode(qz::BlendMode::None, 255);
         qz::DrawRectangle(0, 0, 4096, 4096, Packed(background), true);
     }
-    static uint32_t Packed(uint32_t colour) {
-        return qz::PackScreenColor(colour >> 16, colour >> 8 & 255, colour & 255);
-    }
+    static uint32_t Packed(uint32_t color) { return qz::PackScreenColor(color >> 16, color >> 8 & 255, color & 255); }
 
     // Laid out and wholly revealed.
     static Game_TextObject LaidOut(std::string_view source, float x = 0, float y = 0) {

@@ -183,8 +183,8 @@ bool Game_Character::OwnMoveIsDue() const {
            (gameSystem.eventsMoveFreely || mainInterpreter.IsIdle());
 }
 
-void Game_Character::PlaceCharacter(int toX, int toY, int unit) {
-    const int perTile = unit == 0 ? 1 : 2;
+void Game_Character::PlaceCharacter(int toX, int toY, PlaceUnit unit) {
+    const int perTile = unit == PlaceUnit::Tiles ? 1 : 2;
     if (gameMap.Loaded()) {
         const int width = gameMap.GetMapWidth(), height = gameMap.GetMapHeight();
         if (toX / perTile >= width || toY / perTile >= height) {
@@ -231,7 +231,7 @@ void Game_Character::SetAltitude(int pixels) {
 void Game_Character::SetCharacterGraphic(const std::string& name) {
     graphicName = name;
     chipKind = ChipKindOf(graphicName);
-    screenState.spriteFlag = true;
+    screenState.characterGraphicChanged = true;
 }
 
 void Game_Character::SetCharacterChipLayer(const std::string& name, int layer) {

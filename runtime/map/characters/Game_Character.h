@@ -22,6 +22,9 @@ struct ChipKind {
     enum : int { Single = -1 /* "$" */, Plain, WithStandingCell /* "T" */, WithStandingCycle /* "TX" */ };
 };
 
+// What a position counts.
+enum class PlaceUnit { Tiles, HalfTiles };
+
 struct PulseMode {
     enum : int { BackAndForth, SawTooth };
 };
@@ -37,9 +40,9 @@ struct Game_Character {
     Game_Character& operator=(Game_Character&&) = default;
     virtual ~Game_Character() = default;
 
-    // Only an event has pages. Mode 0 makes the page whose conditions hold the active one; any other mode takes over
-    // no more than its looks and settings.
-    virtual void RefreshPage(int /*mode*/) {}
+    // Only an event has pages: it takes the looks and settings of the one whose conditions hold, and keeps its
+    // commands.
+    virtual void RefreshLooks() {}
 
     // Takes step size, body height and the patterns from the game's basic settings.
     void ApplyCharacterGameSettings();
@@ -56,8 +59,8 @@ struct Game_Character {
     void StepCharacter();
     void StepTowardGrid();
 
-    // Unit 0 means tiles, 1 half tiles. A position beyond the map is reported and moved inside.
-    void PlaceCharacter(int toX, int toY, int unit);
+    // Puts it there at once. A position beyond the map is reported and moved inside.
+    void PlaceCharacter(int toX, int toY, PlaceUnit unit);
     // The only way to change `x` and `y`: the map keeps track of where its events stand.
     void SetGridPosition(int toX, int toY);
     // Puts the exact position where the glide would end.
@@ -140,7 +143,7 @@ struct Game_Character {
     int opacity = 255, blendMode = 0;
     int fixedCell = 0;                    // from 1, this cell of the sheet whatever the character does
     int maskMode = 0;                     // 0 ignores the mask screen, 1 draws through it
-    uint8_t shadowNumber = 0;             // the first of a page's settingBytes: a row of the shadow images, or noShadow
+    uint8_t shadowNumber = 0;             // a row of the shadow images, or noShadow
     std::vector<std::string> layerNames;  // sheets drawn over the graphic
     bool layersChanged = false;           // cleared by the sprite, which also keeps the next three
     int shadowLoaded = -1;

@@ -77,7 +77,7 @@ void StepErase(Game_Event& event) {
     if (event.eraseDuration == Game_Event::notErasing || event.erased) return;
     if (event.eraseCount < 1) {
         event.erased = true;
-        event.RefreshPage(0);
+        event.RefreshPage();
     }
     event.eraseCount = std::max(event.eraseCount - FrameUnit(), 0);
     event.opacity = CountedDown(event.eraseStartOpacity, 0, event.eraseCount, event.eraseDuration);
@@ -130,24 +130,26 @@ Game_Event::Game_Event(int map, MapEventData data) : Game_Event() {
     mapId = map;
     eventData = std::move(data);
     id = eventData.id;
-    PlaceCharacter(eventData.x, eventData.y, 0);
+    PlaceCharacter(eventData.x, eventData.y, PlaceUnit::Tiles);
     const int options = eventData.pages.empty() ? 0 : eventData.pages.front().route.options;
     if (options & MoveRouteData::StartHalfLeft) horizontalAxis.Shift(*this, -1);
     if (options & MoveRouteData::StartHalfUp) verticalAxis.Shift(*this, -1);
-    Game_Event::RefreshPage(0);
+    RefreshPage();
     // The player still has its position on the map that it is leaving.
     if (trigger == StartType::EventTouch) startRequested = false;
 }
 
-void Game_Event::RefreshPage(int mode) {
+void Game_Event::RefreshLooks() {
     const int page = ChoosePage(*this);
-    const bool changes = mode == 0 && page != currentPage;
-    if (page != shownPage) {
-        shownPage = page;
-        page == noPage ? ShowNoPage(*this) : ShowPage(*this, eventData.pages[page]);
-    }
-    if (!changes) return;
-    currentPage = page;
+    if (page == shownPage) return;
+    shownPage = page;
+    page == noPage ? ShowNoPage(*this) : ShowPage(*this, eventData.pages[page]);
+}
+
+void Game_Event::RefreshPage() {
+    Game_Event::RefreshLooks();
+    if (currentPage == shownPage) return;
+    currentPage = shownPage;
     startRequested = false;
     AdoptCurrentPage();
     CheckEventTouch();

@@ -13,7 +13,9 @@ struct Game_Event : Game_Character {
     Game_Event();  // one without pages
     Game_Event(int map, MapEventData data);
 
-    void RefreshPage(int mode) override;
+    // Makes the last page whose conditions hold the active one.
+    void RefreshPage();
+    void RefreshLooks() override;
     // Its frame: a fading erase, its steps, its own start checks and a parallel page.
     void UpdateEvent();
 

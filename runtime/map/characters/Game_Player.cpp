@@ -22,7 +22,7 @@ constexpr int pixelMovesPerStep = 3;
 
 bool TakesInput() {
     const bool heldByTransition =
-        screenState.transitionActive && (screenState.transitionHoldFlag || screenState.twoPhasePending);
+        screenState.transition.active && (screenState.transition.holds || screenState.transition.fadesToBlack);
     return !gamePlayer.UpdateMovingFlag() && mainInterpreter.IsIdle() && !gamePlayer.forcedRouteActive &&
            !screenState.windows.windowBusy && !heldByTransition;
 }
@@ -65,7 +65,7 @@ void StartEventsUnderfoot(Game_Player& player, bool wasMoving) {
 }
 
 void UpdatePlayer(Game_Player& player, bool wasMoving) {
-    player.shadowNumber = static_cast<uint8_t>(gameSystem.playerShadow);
+    player.shadowNumber = static_cast<uint8_t>(gameSystem.party.playerShadow);
     const int fromX = player.realX, fromY = player.realY;
     player.StepCharacter();
     player.trailPushed = player.frameDeltaX != 0 || player.frameDeltaY != 0;
@@ -83,13 +83,13 @@ void UpdatePlayer(Game_Player& player, bool wasMoving) {
 }
 
 uint8_t FollowerShadow(int index) {
-    const int shadow = gameSystem.followerShadows[index];
-    return shadow < -1 ? noShadow : static_cast<uint8_t>(shadow == -1 ? gameSystem.playerShadow : shadow);
+    const int shadow = gameSystem.party.followerShadows[index];
+    return shadow < -1 ? noShadow : static_cast<uint8_t>(shadow == -1 ? gameSystem.party.playerShadow : shadow);
 }
 
 // `place` is 1 for the first follower.
 void RepeatPlayersMoves(const Game_Player& player, Game_Character& follower, int place) {
-    const int spacing = gameSystem.followerSpacing;
+    const int spacing = gameSystem.party.followerSpacing;
     follower.moveSpeed = player.moveSpeed;
     if (player.followersPending) {
         const int back = place * std::max(spacing, 1);
@@ -144,7 +144,7 @@ void Game_Player::UpdateFollowers() {
     for (int index = 0; index < followerCount; ++index) {
         Game_Character& follower = followers[index];
         follower.shadowNumber = FollowerShadow(index);
-        if (gameSystem.partySwitch) RepeatPlayersMoves(*this, follower, index + 1);
+        if (gameSystem.party.showsFollowers) RepeatPlayersMoves(*this, follower, index + 1);
         follower.StepCharacter();
         for (const CharacterAxis& axis : bothAxes) {
             if (axis.Arrived(follower)) axis.WrapAround(follower);
@@ -152,7 +152,7 @@ void Game_Player::UpdateFollowers() {
         follower.ForgetPixelMoves();
     }
     if (moveHistory.size() > rememberedSteps) moveHistory.resize(rememberedSteps);
-    const int longestTrail = (followerCount + 1) * pixelMovesPerStep * gameSystem.followerSpacing;
+    const int longestTrail = (followerCount + 1) * pixelMovesPerStep * gameSystem.party.followerSpacing;
     if (trailPushed && std::ssize(trail) > std::max(longestTrail, followersLockstep ? 1 : 0)) trail.pop_back();
     followersPending = trailPushed = false;
 }
@@ -184,7 +184,7 @@ bool TransferMap(int mapId, int x, int y) {
         ResetMapScene();  // before the map's parallel pages run, so that what they do to the fog stays
         gameMap.PlayMapBgmBgs();
     }
-    gamePlayer.PlaceCharacter(x, y, 1);
+    gamePlayer.PlaceCharacter(x, y, PlaceUnit::HalfTiles);
     CenterCameraOnPlayer();
     gameMap.UpdateGameMap();
     gamePlayer.RefreshParty();

@@ -104,7 +104,7 @@ void BuildCharacterRowLists(std::vector<RowItem>& items, int scrollY, int widest
     items.clear();
     RowListBuilder builder(items);
     builder.AddEvents(widestSprite);
-    if (gameSystem.partySwitch) {
+    if (gameSystem.party.showsFollowers) {
         for (Game_Character& follower : gamePlayer.followers | std::views::reverse) builder.AddPartyMember(follower);
     }
     builder.AddPartyMember(gamePlayer);

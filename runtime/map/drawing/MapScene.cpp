@@ -121,7 +121,7 @@ void UpdateMapScene() {
         backdrop->UpdateScroll();
         backdrop->ApplyChanges();  // what events read and save mustn't depend on whether frames are drawn
     }
-    if (std::exchange(screenState.spriteFlag, false)) LoadAllChips();
+    if (std::exchange(screenState.characterGraphicChanged, false)) LoadAllChips();
 }
 
 bool DrawMapScene() {

@@ -95,7 +95,7 @@ void TilePasses::DrawTileRow(int mapRow) {
 }
 
 void TilePasses::Draw(std::span<Square> squares) const {
-    SetMaskedDrawing(gameSystem.mapDrawSetting == -1 ? 0 : gameSystem.mapDrawSetting);
+    SetMaskedDrawing(gameSystem.tileMaskMode == -1 ? 0 : gameSystem.tileMaskMode);
     qz::ChangeDrawBlendMode(qz::BlendMode::None, 255);
     const bool pixelForPixel = zoom_.IsPixelForPixel();
     for (Square& square : squares) {

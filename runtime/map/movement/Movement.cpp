@@ -188,12 +188,13 @@ void MoveBackward(Game_Character& character) {
     character.directionFix = wasFixed;
 }
 
-void MoveTowardTarget(Game_Character& character, bool byCharacter, int a, int b) {
-    if (!byCharacter) {
-        Approach(character, {LimitGridPosition(int64_t{2} * a), LimitGridPosition(int64_t{2} * b)}, Move);
-    } else if (const Game_Character* target = FindCharacter(a); target && !gameMap.events.empty()) {
-        Approach(character, NearestCell(*target), Move);
-    }
+void MoveTowardCharacter(Game_Character& character, int id) {
+    const Game_Character* target = FindCharacter(id);
+    if (target && !gameMap.events.empty()) Approach(character, NearestCell(*target), Move);
+}
+
+void MoveTowardTile(Game_Character& character, int x, int y) {
+    Approach(character, {LimitGridPosition(int64_t{2} * x), LimitGridPosition(int64_t{2} * y)}, Move);
 }
 
 void JumpCharacter(Game_Character& character, int stepsX, int stepsY) {

@@ -35,8 +35,10 @@ void MoveRandom(Game_Character& character, StepTaker step = Move);
 void MoveTowardPlayer(Game_Character& character, StepTaker step = Move);
 void MoveAwayFromPlayer(Game_Character& character);
 void MoveBackward(Game_Character& character);
-// Toward the character with the id `a`, or else toward the tile (a, b). No step toward somebody who isn't there.
-void MoveTowardTarget(Game_Character& character, bool byCharacter, int a, int b);
+// One step toward the character with this id; none when it isn't there.
+void MoveTowardCharacter(Game_Character& character, int id);
+// One step toward a position in tiles.
+void MoveTowardTile(Game_Character& character, int x, int y);
 
 // Jumps so many steps, if it can stand where it would land.
 void JumpCharacter(Game_Character& character, int stepsX, int stepsY);

@@ -159,7 +159,7 @@ int GetTileTagAt(int x, int y) {
     return 0;
 }
 
-bool IsEventAt(int x, int y) {
+bool IsFreeOfEvents(int x, int y) {
     const auto seen = [](const Game_Event& event) { return event.HasGraphic(); };
     const auto seenAndTall = [](const Game_Event& event) { return event.HasGraphic() && event.tall; };
     for (int column = x - 1; column <= x; ++column) {

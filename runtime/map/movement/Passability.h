@@ -14,8 +14,8 @@ bool IsTilePassableAt(int x, int y);
 bool IsCounterTileAt(int x, int y);
 // The topmost tag other than 0 under a body at (x, y).
 int GetTileTagAt(int x, int y);
-// True when the cell is free of solid events.
-bool IsEventAt(int x, int y);
+// Whether no solid, visible event covers the cell.
+bool IsFreeOfEvents(int x, int y);
 
 // Half tiles to a step, as the game's basic settings have it.
 int DefaultStepSize();

@@ -91,7 +91,7 @@ void RunForcedMoveRoute(Game_Character& character) {
 }
 
 void ForceMoveRoute(Game_Character& character, MoveRouteData route) {
-    character.RefreshPage(1);
+    character.RefreshLooks();
     if (basicGameData.version >= 230) ResolveOperands(route, character);
     if (character.savedMoveRoute.steps.empty()) {
         character.savedMoveRoute = std::move(character.moveRoute);

@@ -47,7 +47,7 @@ void StepRandomly(Step step) { MoveRandom(step.character, step.move); }
 void StepTowardPlayer(Step step) { MoveTowardPlayer(step.character, step.move); }
 void StepForward(Step step) { step.move(step.character, step.character.direction, false); }
 void TurnEitherWay(Step step) { (RandomSource() & 1 ? TurnLeft : TurnRight)(step.character); }
-void ApproachCharacter(Step step) { MoveTowardTarget(step.character, true, step.Value(0), 0); }
+void ApproachCharacter(Step step) { MoveTowardCharacter(step.character, step.Value(0)); }
 
 // The values are read in their order, since either may be a random number.
 void JumpBy(Step step) {
@@ -57,7 +57,7 @@ void JumpBy(Step step) {
 
 void ApproachPosition(Step step) {
     const int x = step.Value(0);
-    MoveTowardTarget(step.character, false, x, step.Value(1));
+    MoveTowardTile(step.character, x, step.Value(1));
 }
 
 void Store(Step step, int64_t base) {

@@ -1,4 +1,4 @@
-// Keeping the mouse cursor inside the window.
+#include "CursorLock.h"
 
 #include "Game_ScreenState.h"
 #include "IniSettings.h"
@@ -6,8 +6,12 @@
 #include "ScreenMetrics.h"
 #include "user.h"
 
-void ClipCursorToWindow(int lock) {
-    if (lock != -1) screenState.cursorLock = lock > 0;
+void SetCursorLock(bool locked) {
+    screenState.cursorLock = locked;
+    ClipCursorToWindow();
+}
+
+void ClipCursorToWindow() {
     if (!iniSettings.windowed || !screenState.cursorLock || !screenState.cursorLockAllowed) {
         win::ClipCursor(nullptr);
         return;

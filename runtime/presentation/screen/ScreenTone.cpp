@@ -28,38 +28,38 @@ void FillScreen(const ScreenColor& color) {
     qz::DrawRectangle(0, 0, ScreenWidth(), ScreenHeight(), qz::PackScreenColor(red, green, blue), true);
 }
 
-void StepTone(Game_System& system) {
-    if (system.toneCounter < 0) return;
-    for (size_t part = 0; part < system.toneCurrent.size(); ++part) {
-        const int64_t way = system.toneOrigin[part] - system.toneTarget[part];
-        const int64_t left = way * system.toneCounter / std::max<int>(system.toneLength, 1);
-        system.toneCurrent[part] = static_cast<int16_t>(system.toneTarget[part] + left);
+void StepTone(ScreenToneState& tone) {
+    if (tone.counter < 0) return;
+    for (size_t part = 0; part < tone.current.size(); ++part) {
+        const int64_t way = tone.origin[part] - tone.target[part];
+        const int64_t left = way * tone.counter / std::max<int>(tone.length, 1);
+        tone.current[part] = static_cast<int16_t>(tone.target[part] + left);
     }
-    system.toneCounter = system.toneCounter == 0 ? -1 : std::max(system.toneCounter - FrameUnit(), 0);
+    tone.counter = tone.counter == 0 ? -1 : std::max(tone.counter - FrameUnit(), 0);
 }
 
 }  // namespace
 
 void StartScreenTone(const std::array<int, 3>& target, int frames) {
-    gameSystem.toneOrigin = gameSystem.toneCurrent;
-    gameSystem.toneTarget = Limited(target, -full);
-    gameSystem.toneCounter = gameSystem.toneLength = CounterFor(frames);
+    gameSystem.tone.origin = gameSystem.tone.current;
+    gameSystem.tone.target = Limited(target, -full);
+    gameSystem.tone.counter = gameSystem.tone.length = CounterFor(frames);
 }
 
 void StartScreenFlash(const std::array<int, 3>& color, int frames) {
-    gameSystem.flashColor = Limited(color, 0);
-    gameSystem.flashCounter = gameSystem.flashLength = CounterFor(frames);
+    gameSystem.flash.color = Limited(color, 0);
+    gameSystem.flash.counter = gameSystem.flash.length = CounterFor(frames);
 }
 
 void UpdateScreenTone() {
-    StepTone(gameSystem);
-    if (gameSystem.flashCounter > 0) gameSystem.flashCounter -= FrameUnit();
+    StepTone(gameSystem.tone);
+    if (gameSystem.flash.counter > 0) gameSystem.flash.counter -= FrameUnit();
     UpdateScreenFilters();
     AllowNewCaptures();
 }
 
 void ApplyScreenTone(TonePass pass) {
-    const auto [red, green, blue] = gameSystem.toneCurrent;
+    const auto [red, green, blue] = gameSystem.tone.current;
     if (pass == TonePass::Brightness) {
         const auto brightness = [](int part) { return std::clamp(full + part, 0, full); };
         qz::SetBrightColor(brightness(red), brightness(green), brightness(blue));
@@ -68,13 +68,13 @@ void ApplyScreenTone(TonePass pass) {
     qz::SetBrightColor(full, full, full);
     if (pass == TonePass::Reset) return;
     qz::ChangeDrawBlendMode(qz::BlendMode::Add, full);
-    if (red > 0 || green > 0 || blue > 0) FillScreen(gameSystem.toneCurrent);
+    if (red > 0 || green > 0 || blue > 0) FillScreen(gameSystem.tone.current);
 }
 
 void DrawScreenFlash() {
-    if (gameSystem.flashCounter <= 0) return;
-    const int alpha = gameSystem.flashCounter * full / std::max<int>(gameSystem.flashLength, 1);
+    if (gameSystem.flash.counter <= 0) return;
+    const int alpha = gameSystem.flash.counter * full / std::max<int>(gameSystem.flash.length, 1);
     qz::ChangeDrawBlendMode(qz::BlendMode::Alpha, std::min(alpha, full));
     qz::SetBrightColor(full, full, full);
-    FillScreen(gameSystem.flashColor);
+    FillScreen(gameSystem.flash.color);
 }

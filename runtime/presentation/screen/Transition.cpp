@@ -16,6 +16,8 @@ constexpr int full = 255;
 constexpr int ruleBorderRange = 64;  // so many greys of a rule image are half faded at a time
 constexpr int lowestCounter = -10;
 
+TransitionState& transition = screenState.transition;
+
 // The screen's size, rounded down to whole game pixels.
 int CapturedWidth() { return GameWidth() * ScreenScale(); }
 int CapturedHeight() { return GameHeight() * ScreenScale(); }
@@ -24,7 +26,7 @@ void CaptureInto(int graph) { qz::CaptureDrawTargetToGraph(0, 0, CapturedWidth()
 
 // A message or a choice on the screen is kept out of a transition.
 void CaptureOldScreen() {
-    if (!screenState.windows.windowBusy) CaptureInto(screenState.transitionScreen);
+    if (!screenState.windows.windowBusy) CaptureInto(transition.oldScreen);
 }
 
 // Sets `graph` to 0, and deletes what it was unless `other` is the same.
@@ -34,27 +36,25 @@ void Release(int& graph, int other = 0) {
 }
 
 void LoadRuleImage() {
-    Game_ScreenState& state = screenState;
-    Release(state.loadedRuleImage, state.activeRuleImage);
-    if (!state.ruleImageFileName.empty()) {
-        state.loadedRuleImage = std::max(qz::LoadBlendImageGraph(state.ruleImageFileName.c_str()), 0);
+    Release(transition.loadedRuleImage, transition.activeRuleImage);
+    if (!transition.ruleImageFileName.empty()) {
+        transition.loadedRuleImage = std::max(qz::LoadBlendImageGraph(transition.ruleImageFileName.c_str()), 0);
     }
-    state.loadedPlainFade = state.loadedRuleImage == 0;
+    transition.loadedPlainFade = transition.loadedRuleImage == 0;
 }
 
 void BeginPhase() {
-    screenState.transitionPrepared = false;
-    screenState.transitionActive = true;
-    screenState.transitionFramesLeft = screenState.transitionCounter = screenState.activeTransitionLength;
+    transition.prepared = false;
+    transition.active = true;
+    transition.framesLeft = transition.counter = transition.activeLength;
 }
 
 void DrawOldScreen(int share) {
-    const Game_ScreenState& state = screenState;
-    qz::ChangeDrawBlendMode(qz::BlendMode::Alpha, state.activePlainFade ? share : full);
-    if (state.activePlainFade) {
-        qz::DrawGraphAt(0, 0, state.transitionScreen, false);
+    qz::ChangeDrawBlendMode(qz::BlendMode::Alpha, transition.activePlainFade ? share : full);
+    if (transition.activePlainFade) {
+        qz::DrawGraphAt(0, 0, transition.oldScreen, false);
     } else {
-        qz::DrawGraphWithBlendImage(0, 0, state.transitionScreen, false, state.activeRuleImage, full - share,
+        qz::DrawGraphWithBlendImage(0, 0, transition.oldScreen, false, transition.activeRuleImage, full - share,
                                     ruleBorderRange);
     }
 }
@@ -62,31 +62,34 @@ void DrawOldScreen(int share) {
 }  // namespace
 
 void CreateTransitionScreens() {
-    for (int* graph : {&screenState.transitionScreen, &screenState.frozenScreen}) {
+    for (int* graph : {&transition.oldScreen, &transition.frozenScreen}) {
         Release(*graph);
         *graph = qz::MakeEmptyGraph(CapturedWidth(), CapturedHeight());
         qz::FillGraphColor(*graph, 0, 0, 0, full);
     }
 }
 
-void LoadTransitionImage(int imageId, int length, bool holdFlag) {
-    Game_ScreenState& state = screenState;
+void LoadTransitionImage(int imageId, int length, bool holds) {
     if (imageId != reloadTransitionImage) {
-        state.ruleImageFileName.clear();
+        transition.ruleImageFileName.clear();
         if (imageId >= 0) {
             const std::string name = GetDbString(systemDatabase, systemType::transitions, imageId, 0);
-            state.ruleImageFileName = ResolveDataFile(name).value_or("");
+            transition.ruleImageFileName = ResolveDataFile(name).value_or("");
         }
-        state.loadedTransitionLength = std::max(length, 0);
-        state.transitionHoldFlag = holdFlag;
+        transition.loadedLength = std::max(length, 0);
+        transition.holds = holds;
     }
     LoadRuleImage();
 }
 
+void ChooseTransition(const TransitionSettings& settings) {
+    gameSystem.transition = settings;
+    LoadTransitionImage(settings.imageId, settings.length, settings.holds);
+}
+
 void ReloadTransitionGraphics(GraphicsReload reason) {
-    Game_ScreenState& state = screenState;
     if (reason == GraphicsReload::ModeChanged) {
-        state.loadedRuleImage = state.activeRuleImage = state.transitionScreen = state.frozenScreen = 0;
+        transition.loadedRuleImage = transition.activeRuleImage = transition.oldScreen = transition.frozenScreen = 0;
     }
     DeleteTransitionGraphics();
     CreateTransitionScreens();
@@ -94,51 +97,49 @@ void ReloadTransitionGraphics(GraphicsReload reason) {
 }
 
 void DeleteTransitionGraphics() {
-    Game_ScreenState& state = screenState;
-    Release(state.activeRuleImage, state.loadedRuleImage);
-    state.activePlainFade = true;
-    Release(state.loadedRuleImage);
-    Release(state.transitionScreen);
-    Release(state.frozenScreen);
+    Release(transition.activeRuleImage, transition.loadedRuleImage);
+    transition.activePlainFade = true;
+    Release(transition.loadedRuleImage);
+    Release(transition.oldScreen);
+    Release(transition.frozenScreen);
 }
 
 void PrepareTransition() {
     // A transition ends by being drawn. Left to run, it would refuse the start that lets frames be drawn again.
     EndTransition();
     CaptureOldScreen();
-    screenState.transitionPrepared = true;
+    transition.prepared = true;
 }
 
+void CancelPreparedTransition() { transition.prepared = false; }
+
 void StartTransition() {
-    Game_ScreenState& state = screenState;
-    if (state.transitionActive) return;
-    if (!state.transitionPrepared) CaptureOldScreen();
-    state.activePlainFade = state.loadedPlainFade;
-    state.activeRuleImage = state.loadedRuleImage;
-    state.activeTransitionLength = state.loadedTransitionLength;
+    if (transition.active) return;
+    if (!transition.prepared) CaptureOldScreen();
+    transition.activePlainFade = transition.loadedPlainFade;
+    transition.activeRuleImage = transition.loadedRuleImage;
+    transition.activeLength = transition.loadedLength;
     BeginPhase();
 }
 
 void StartTransferTransition(TransferTransition kind) {
-    if (kind == TransferTransition::None || screenState.transitionActive) return;
+    if (kind == TransferTransition::None || transition.active) return;
     StartTransition();
-    screenState.twoPhasePending = kind == TransferTransition::ThroughBlack;
+    transition.fadesToBlack = kind == TransferTransition::ThroughBlack;
 }
 
 void UpdateTransition() {
-    Game_ScreenState& state = screenState;
-    state.transitionFramesLeft = std::max(state.transitionFramesLeft - FrameUnit(), lowestCounter);
-    state.transitionCounter = std::max(state.transitionFramesLeft - FrameUnit(), lowestCounter);
+    transition.framesLeft = std::max(transition.framesLeft - FrameUnit(), lowestCounter);
+    transition.counter = std::max(transition.framesLeft - FrameUnit(), lowestCounter);
 }
 
 void DrawTransition() {
-    Game_ScreenState& state = screenState;
-    if (!state.transitionActive) return;
+    if (!transition.active) return;
     qz::SetBrightColor(full, full, full);
-    if (state.transitionCounter >= 0 && state.activeTransitionLength > 0) {
-        DrawOldScreen(static_cast<int>(int64_t{state.transitionCounter} * full / state.activeTransitionLength));
-    } else if (std::exchange(state.twoPhasePending, false)) {
-        CaptureInto(state.transitionScreen);
+    if (transition.counter >= 0 && transition.activeLength > 0) {
+        DrawOldScreen(static_cast<int>(int64_t{transition.counter} * full / transition.activeLength));
+    } else if (std::exchange(transition.fadesToBlack, false)) {
+        CaptureInto(transition.oldScreen);
         BeginPhase();
     } else {
         EndTransition();
@@ -146,18 +147,18 @@ void DrawTransition() {
 }
 
 void EndTransition() {
-    screenState.transitionActive = screenState.twoPhasePending = false;
-    Release(screenState.activeRuleImage, screenState.loadedRuleImage);
+    transition.active = transition.fadesToBlack = false;
+    Release(transition.activeRuleImage, transition.loadedRuleImage);
 }
 
 void FreezeScreen() {
-    CaptureInto(screenState.frozenScreen);
-    gameSystem.drawFlag = false;
+    CaptureInto(transition.frozenScreen);
+    transition.frozen = true;
 }
 
-void ThawScreen() { gameSystem.drawFlag = true; }
+void ThawScreen() { transition.frozen = false; }
 
 void DrawFrozenScreen() {
     qz::ChangeDrawBlendMode(qz::BlendMode::None, full);
-    qz::DrawGraphAt(0, 0, screenState.frozenScreen, false);
+    qz::DrawGraphAt(0, 0, transition.frozenScreen, false);
 }

@@ -20,7 +20,7 @@ namespace {
 using Kind = ControlToken::Kind;
 
 constexpr size_t longestAtLine = 10;
-constexpr int highestColour = 9999, widestNarrowing = 100;
+constexpr int highestColor = 9999, widestNarrowing = 100;
 
 // Values that would make a text longer than this are left out, or a few codes could fill the memory.
 constexpr size_t longestExpansion = 4 * longestString;
@@ -61,7 +61,7 @@ void ReportMissingBracket(const ControlToken& token) {
 }
 
 std::string EscapeOf(EscapeCode code, int value) {
-    if (code == EscapeCode::Colour && value > highestColour) {
+    if (code == EscapeCode::Color && value > highestColor) {
         ReportEventError(GetBuiltinText(u"エラー：\\cの[]内は9999以下までしか受け付けません"),
                          FormatBuiltinText(u"指定色 > %d", value));
     } else if (code == EscapeCode::FontSlot && (value < 0 || value >= textFontSlots)) {
@@ -130,9 +130,10 @@ private:
                 return NumberAt(id::normal + token.detail * id::rangeSize + n);
             case Kind::String:
                 return StringAt(id::string + n);
-            case Kind::Self:
-                gameVariables.mapOverride = event_.mapId;
-                return NumberAt(id::eventSelf + int64_t{event_.eventId} * id::selfSlots + n);
+            case Kind::Self: {
+                const int64_t slot = id::eventSelf + int64_t{event_.eventId} * id::selfSlots + n;
+                return std::to_string(ReadVariableOnMap(ClampToInt(slot), event_.mapId));
+            }
             case Kind::CommonSelf: {
                 const int64_t slot = id::commonSelf + int64_t{event_.commonEventId} * id::commonSlots + n;
                 return id::IsCommonStringSlot(number) ? StringAt(slot) : NumberAt(slot);

@@ -103,7 +103,7 @@ void LoadPalette(Game_TextObject& text) {
     }
 }
 
-uint32_t GetPaletteColour(const Game_TextObject& text, int index) {
-    const auto [red, green, blue] = HasIndex(text.palette, index) ? text.palette[index] : Game_TextObject::Colour{};
+uint32_t GetPaletteColor(const Game_TextObject& text, int index) {
+    const auto [red, green, blue] = HasIndex(text.palette, index) ? text.palette[index] : Game_TextObject::Color{};
     return qz::PackScreenColor(red, green, blue);
 }

@@ -17,7 +17,7 @@ struct Game_TextObject {
         bool blank = true;   // nothing stands on it, so it has no width and no top
     };
 
-    using Colour = std::array<uint8_t, 3>;  // red, green, blue
+    using Color = std::array<uint8_t, 3>;  // red, green, blue
 
     // What the owner sets.
     std::string sourceText;          // expanded; a change starts the text anew
@@ -41,7 +41,7 @@ struct Game_TextObject {
     std::vector<Line> lines;
     int widestLine = 0, widestLinePixels = 0;
     int rubySize = 0;
-    std::vector<Colour> palette;
+    std::vector<Color> palette;
 
     // A run stands on one bottom line. It ends with its line, or at a code that sets the height or the pen's y.
     std::vector<int> runHeights;
@@ -86,4 +86,4 @@ int ClampFontSize(int size);
 void LoadPalette(Game_TextObject& text);
 
 // A colour for drawing; black for an index that the palette lacks.
-uint32_t GetPaletteColour(const Game_TextObject& text, int index);
+uint32_t GetPaletteColor(const Game_TextObject& text, int index);

@@ -72,7 +72,7 @@ int MakeFont(int slot, int size, int thickness, int edgeSize, FontSmoothing smoo
 
 void SelectDefaultFont() {
     ChooseDefaultFace();
-    gameSystem.fontText = glyphCache.defaultFace;
+    gameSystem.inputBoxFace = glyphCache.defaultFace;
     for (int slot = 0; slot < textFontSlots; ++slot) glyphCache.faces[slot] = OwnFaceOf(slot);
 
     qz::SetDefaultFontSize(defaultFontSize);
@@ -90,7 +90,7 @@ void SetFontName(int slot, std::string face) {
     if (!HasIndex(gameSystem.fontNames, slot)) return;
     const bool installed = !face.empty() && qz::CheckFontNameInstalled(face.c_str(), qz::charSet::utf8);
     gameSystem.fontFlags[slot] = installed ? 1 : face.empty() ? 0 : -1;
-    (slot == inputBoxFontSlot ? gameSystem.fontText : glyphCache.faces[slot]) = installed ? face : OwnFaceOf(slot);
+    (slot == inputBoxFontSlot ? gameSystem.inputBoxFace : glyphCache.faces[slot]) = installed ? face : OwnFaceOf(slot);
     gameSystem.fontNames[slot] = std::move(face);
     FlushGlyphCache();
 }

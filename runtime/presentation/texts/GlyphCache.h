@@ -7,7 +7,7 @@
 // The fonts of the game's texts, each made when it is first needed.
 
 inline constexpr int textFontSlots = 4;
-inline constexpr int inputBoxFontSlot = 4;  // its face is gameSystem.fontText
+inline constexpr int inputBoxFontSlot = 4;  // its face is gameSystem.inputBoxFace
 inline constexpr int maxEdgeSize = 9;
 
 enum class FontSmoothing { GameSetting = -1, Plain = 0, AntiAliased = 1 };

@@ -35,20 +35,20 @@ bool TextCanvas::MayShow(Point at, int width, int height) const {
     return reaches(x, width * scaleX, ScreenWidth()) && reaches(y, height * scaleY, ScreenHeight());
 }
 
-int TextCanvas::Stamp(ScreenPoint at, const char* text, int font, uint32_t colour, uint32_t edgeColour) const {
+int TextCanvas::Stamp(ScreenPoint at, const char* text, int font, uint32_t color, uint32_t edgeColor) const {
     if (angle != 0) {
-        return qz::DrawRotatedTextByFont(Pixel(at.x), Pixel(at.y), scaleX, scaleY, 0, 0, angle, colour, font,
-                                         edgeColour, false, text);
+        return qz::DrawRotatedTextByFont(Pixel(at.x), Pixel(at.y), scaleX, scaleY, 0, 0, angle, color, font, edgeColor,
+                                         false, text);
     }
-    if (scaleX == 1 && scaleY == 1) return qz::DrawTextByFont(Pixel(at.x), Pixel(at.y), text, colour, font, edgeColour);
+    if (scaleX == 1 && scaleY == 1) return qz::DrawTextByFont(Pixel(at.x), Pixel(at.y), text, color, font, edgeColor);
     return qz::DrawScaledTextByFontF(static_cast<float>(Nearby(at.x)), static_cast<float>(Nearby(at.y)), scaleX, scaleY,
-                                     text, colour, font, edgeColour);
+                                     text, color, font, edgeColor);
 }
 
 bool TextCanvas::DrawString(Point at, const std::string& text, const Ink& ink) const {
     const ScreenPoint place = OnScreen(at), shadow{place.x + ink.shadowOffset, place.y + ink.shadowOffset};
-    if (ink.shadowOffset != 0) Stamp(shadow, text.c_str(), ink.font, ink.shadowColour, ink.shadowColour);
-    return Stamp(place, text.c_str(), ink.font, ink.colour, ink.edgeColour) != -1;
+    if (ink.shadowOffset != 0) Stamp(shadow, text.c_str(), ink.font, ink.shadowColor, ink.shadowColor);
+    return Stamp(place, text.c_str(), ink.font, ink.color, ink.edgeColor) != -1;
 }
 
 void TextCanvas::DrawGraph(Point topLeft, Point bottomRight, double zoom, int graph) const {

@@ -8,7 +8,7 @@ struct TextCanvas {
     // What characters are drawn with. The colours are packed.
     struct Ink {
         int font = -1;
-        uint32_t colour = 0, edgeColour = 0, shadowColour = 0;
+        uint32_t color = 0, edgeColor = 0, shadowColor = 0;
         int shadowOffset = 0;  // in pixels of the screen; 0: no shadow
     };
     struct Point {
@@ -33,5 +33,5 @@ private:
         double x = 0, y = 0;
     };
     ScreenPoint OnScreen(Point at) const;
-    int Stamp(ScreenPoint at, const char* text, int font, uint32_t colour, uint32_t edgeColour) const;
+    int Stamp(ScreenPoint at, const char* text, int font, uint32_t color, uint32_t edgeColor) const;
 };

@@ -44,9 +44,9 @@ void TextPen::Apply(const Escape& escape) {
     ink_.reset();
     // clang-format off
     switch (escape.code) {
-        case Colour:         style_.colour = std::min(value, static_cast<int>(text_.palette.size()) - 1); break;
-        case EdgeColour:     style_.edgeColour = value; break;
-        case ShadowColour:   style_.shadowColour = value; break;
+        case Color:          style_.color = std::min(value, static_cast<int>(text_.palette.size()) - 1); break;
+        case EdgeColor:      style_.edgeColor = value; break;
+        case ShadowColor:    style_.shadowColor = value; break;
         case FontSlot:       style_.fontSlot = std::clamp(value, 0, textFontSlots - 1); break;
         case FontSize:       SetFontSize(value); break;
         case FontSizeChange: SetFontSize(style_.fontSize + value); break;
@@ -59,7 +59,7 @@ void TextPen::Apply(const Escape& escape) {
         case ShadowOff:      style_.shadowOffset = 0; break;
         case Narrowing:      style_.narrowing = value; break;
         case AlignLeft:      style_.alignment = 0; break;
-        case AlignCentre:    style_.alignment = 1; break;
+        case AlignCenter:    style_.alignment = 1; break;
         case AlignRight:     style_.alignment = 2; break;
         case IconSize:       style_.iconSize = std::clamp(value, 0, maxIconSize); break;
         case LineStart:      style_.lineStart = AtRenderScale(value); break;
@@ -170,7 +170,7 @@ void TextPen::PutImage(const InlineImage& image, bool sharp) {
 TextPen::RubyGroup TextPen::BeginRuby() {
     height_ = std::max(height_, style_.fontSize);
     RecordLine();
-    return {.startX = x_, .lineHeight = height_, .fontSize = style_.fontSize, .colour = style_.colour};
+    return {.startX = x_, .lineHeight = height_, .fontSize = style_.fontSize, .color = style_.color};
 }
 
 void TextPen::PutBaseCharacter(std::string_view character) {
@@ -180,7 +180,7 @@ void TextPen::PutBaseCharacter(std::string_view character) {
 void TextPen::EndRuby(const RubyGroup& group, std::string_view ruby) {
     height_ = group.lineHeight;
     if (draws_ && !ruby.empty()) DrawRuby(group, ruby);
-    style_.colour = group.colour;
+    style_.color = group.color;
     style_.fontSize = group.fontSize;
     ink_.reset();
     hasElements_ = true;

@@ -27,7 +27,7 @@ public:
     // A ruby group is begun, gets its base characters, and ends with its ruby text, or none while it is half revealed.
     struct RubyGroup {
         int64_t startX = 0;
-        int lineHeight = 0, fontSize = 0, colour = 0;
+        int lineHeight = 0, fontSize = 0, color = 0;
     };
     RubyGroup BeginRuby();
     void PutBaseCharacter(std::string_view character);
@@ -35,7 +35,7 @@ public:
 
 private:
     struct Style {
-        int colour = 0, edgeColour = -1, shadowColour = -1;
+        int color = 0, edgeColor = -1, shadowColor = -1;
         int fontSlot = 0, fontSize = 0, edgeSize = 0;
         FontSmoothing smoothing = FontSmoothing::GameSetting;
         int shadowOffset = 0;

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int rubyColour = 13;
+constexpr int rubyColor = 13;
 
 bool CanDrawWith(int font) {
     return !qz::IsHardwareDrawing() || (qz::IsValidFontHandle(font) && qz::IsFontHandleTextureCached(font) != 0);
@@ -41,13 +41,13 @@ std::vector<std::string_view> CharactersOf(std::string_view text) {
 
 const TextCanvas::Ink& TextPen::Ink() {
     if (!ink_) {
-        const bool inPalette = HasIndex(text_.palette, style_.colour);
+        const bool inPalette = HasIndex(text_.palette, style_.color);
         ink_ = TextCanvas::Ink{
             .font = GetCachedFont(style_.fontSlot, Pixels(style_.fontSize), GetTextThickness(), style_.edgeSize,
                                   style_.smoothing),
-            .colour = inPalette ? GetPaletteColour(text_, style_.colour) : qz::PackScreenColor(255, 255, 255),
-            .edgeColour = GetPaletteColour(text_, style_.edgeColour),
-            .shadowColour = GetPaletteColour(text_, style_.shadowColour),
+            .color = inPalette ? GetPaletteColor(text_, style_.color) : qz::PackScreenColor(255, 255, 255),
+            .edgeColor = GetPaletteColor(text_, style_.edgeColor),
+            .shadowColor = GetPaletteColor(text_, style_.shadowColor),
             .shadowOffset = style_.shadowOffset,
         };
     }
@@ -87,7 +87,7 @@ void TextPen::DrawString(TextCanvas::Point at, std::string_view string) {
 
 void TextPen::DrawRuby(const RubyGroup& group, std::string_view ruby) {
     style_.fontSize = text_.rubySize;
-    style_.colour = rubyColour;
+    style_.color = rubyColor;
     ink_.reset();
     const int64_t top = y_ + Pixels(Bottom() - group.fontSize) - Pixels(text_.rubySize);
     const int64_t baseWidth = x_ - group.startX;

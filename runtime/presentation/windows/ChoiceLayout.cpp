@@ -9,7 +9,7 @@
 namespace {
 
 constexpr int firstVersionWithMargins = 230, firstVersionWithTallerFrame = 228;
-constexpr int defaultCentreInTiles = 10, defaultMiddle = 170;
+constexpr int defaultCenterInTiles = 10, defaultMiddle = 170;
 constexpr int cursorOverhangX = 4, cursorOverhangY = 3;  // in pixels of the screen
 
 // Older data have no margins to set: their content is padded, and both boxes are moved by the tile size.
@@ -35,7 +35,7 @@ struct Offsets {
 };
 
 Offsets OffsetsOfMargins() {
-    const int64_t x = gameSystem.choiceMarginX, y = gameSystem.choiceMarginY;
+    const int64_t x = gameSystem.choices.marginX, y = gameSystem.choices.marginY;
     const int64_t overX = std::min<int64_t>(x, cursorOverhangX) / ScreenScale(),
                   overY = cursorOverhangY / ScreenScale();
     return {.boxes = {.frame = {-x, 0, x, 2 * y}, .cursor = {-overX, y - overY, overX, y + overY}}, .textY = y};
@@ -63,10 +63,10 @@ ChoiceLayout LayOutChoices(Game_TextObject& text) {
     const int width = text.widestLine + offsets.padding, height = HeightOf(text) + offsets.padding;
 
     const auto orDefault = [](int setting, int value) -> int64_t {
-        return setting == Game_System::automatic ? value : setting;
+        return setting == automaticPosition ? value : setting;
     };
-    const int64_t x = orDefault(gameSystem.choiceX, defaultCentreInTiles * TileSize()) - width / 2;
-    const int64_t y = orDefault(gameSystem.choiceY, defaultMiddle / ScreenScale() - height / 2);
+    const int64_t x = orDefault(gameSystem.choices.x, defaultCenterInTiles * TileSize()) - width / 2;
+    const int64_t y = orDefault(gameSystem.choices.y, defaultMiddle / ScreenScale() - height / 2);
     text.originX = static_cast<float>((x + offsets.textX) * ScreenScale());
     text.originY = static_cast<float>((y + offsets.textY) * ScreenScale());
 

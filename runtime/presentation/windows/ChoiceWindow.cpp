@@ -49,14 +49,14 @@ void Decide(int result, int sound) {
 void OpenChoiceWindow() {
     WindowState& state = screenState.windows;
     choiceWindow.open = state.windowBusy = true;
-    choiceWindow.openingDelay = state.choiceFollows ? gameSystem.windowOpeningDelay : delayWithoutMessage;
+    choiceWindow.openingDelay = state.choiceFollows ? gameSystem.messages.openingDelay : delayWithoutMessage;
     choiceWindow.mouseX = choiceWindow.mouseY = -1;
-    if (gameSystem.choiceFrameMode <= 1) choiceWindow.fadesIn = gameSystem.choiceFrameMode == 1;
+    if (gameSystem.choices.frameMode <= 1) choiceWindow.fadesIn = gameSystem.choices.frameMode == 1;
 
     choiceWindow.text.instant = true;
     choiceWindow.text.SetText(Choice().text);
     choiceWindow.layout = LayOutChoices(choiceWindow.text);
-    const int start = std::clamp(std::exchange(gameSystem.nextChoiceStart, 0), 0, ChoiceCount() - 1);
+    const int start = std::clamp(std::exchange(gameSystem.choices.nextStart, 0), 0, ChoiceCount() - 1);
     choiceWindow.cursorIndex = SelectableLine(start, 1);
     if (IsSelectable(choiceWindow.cursorIndex)) return;
 
@@ -85,19 +85,19 @@ void ReadInput() {
     if (const int direction = inputState.repeatedDirection; direction == up || direction == down) {
         const int step = direction == up ? -1 : 1;
         index = SelectableLine(index + step, step);
-        PlaySystemSound(gameSystem.cursorSound);
+        PlaySystemSound(gameSystem.choices.cursorSound);
     }
     const bool byMouse = gameSystem.mouseOperation == 1;
     if (byMouse) FollowMouse();
 
     if (inputState.confirm.pressed || (byMouse && inputState.leftClick)) {
-        Decide(index, gameSystem.decisionSound);
+        Decide(index, gameSystem.choices.decisionSound);
     } else if ((inputState.cancel.pressed || (byMouse && inputState.rightClick)) && Choice().cancelIndex != -1) {
-        Decide(Choice().cancelIndex, gameSystem.cancelSound);
+        Decide(Choice().cancelIndex, gameSystem.choices.cancelSound);
     } else if (Choice().leftCloses && inputState.left.pressed) {
-        Decide(choiceByLeftKey, gameSystem.cancelSound);
+        Decide(choiceByLeftKey, gameSystem.choices.cancelSound);
     } else if (Choice().rightCloses && inputState.right.pressed) {
-        Decide(choiceByRightKey, gameSystem.cancelSound);
+        Decide(choiceByRightKey, gameSystem.choices.cancelSound);
     }
     Choice().currentIndex = index;
 }
@@ -162,7 +162,7 @@ void DrawChoiceWindow() {
     }
     if ((!window.fadesIn || window.opacity == opaque) && IsSelectable(window.cursorIndex)) {
         const int blink = faintestBlink + std::abs(window.blinkPhase - blinkPeriod / 2);
-        qz::ChangeDrawBlendMode(static_cast<BlendMode>(ClampToInt(gameSystem.choiceCursorBlend + int64_t{1})), blink);
+        qz::ChangeDrawBlendMode(static_cast<BlendMode>(ClampToInt(gameSystem.choices.cursorBlend + int64_t{1})), blink);
         window.cursor.Draw(window.layout.CursorBox(window.text.lines[window.cursorIndex]),
                            window.cursorAnimation.Frame());
     }

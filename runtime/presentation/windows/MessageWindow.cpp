@@ -23,11 +23,11 @@ int DefaultLeftMargin() { return ScreenWidth() / 2 / 20; }
 
 void Place() {
     const auto place = [](int setting, int byDefault) {
-        return setting == Game_System::automatic ? static_cast<float>(byDefault)
-                                                 : static_cast<float>(setting) * static_cast<float>(ScreenScale());
+        return setting == automaticPosition ? static_cast<float>(byDefault)
+                                            : static_cast<float>(setting) * static_cast<float>(ScreenScale());
     };
-    messageWindow.text.originX = place(gameSystem.messageX, DefaultLeftMargin());
-    messageWindow.text.originY = place(gameSystem.messageY, ScreenRow(textRow));
+    messageWindow.text.originX = place(gameSystem.messages.x, DefaultLeftMargin());
+    messageWindow.text.originY = place(gameSystem.messages.y, ScreenRow(textRow));
     messageWindow.placed = true;
 }
 
@@ -37,8 +37,8 @@ void Open() {
     messageWindow.open = state.message.open = state.windowBusy = true;
     messageWindow.openingDelay = basicGameData.version >= firstVersionWithDelayOfCommand
                                      ? state.message.openingDelay
-                                     : gameSystem.windowOpeningDelay;
-    messageWindow.text.speed = std::max(gameSystem.messageSpeed, 1);
+                                     : gameSystem.messages.openingDelay;
+    messageWindow.text.speed = std::max(gameSystem.messages.speed, 1);
     messageWindow.text.SetText(state.message.text);
     RenderText(messageWindow.text, TextPass::Layout);
     Place();
@@ -64,8 +64,8 @@ void UpdateOpenWindow() {
 
 // In pixels of the screen.
 int CursorTop() {
-    if (gameSystem.messageY == Game_System::automatic) return ScreenRow(cursorRow);
-    const int64_t wanted = (int64_t{gameSystem.messageY} + gameSystem.keyWaitCursorY) * ScreenScale();
+    if (gameSystem.messages.y == automaticPosition) return ScreenRow(cursorRow);
+    const int64_t wanted = (int64_t{gameSystem.messages.y} + gameSystem.messages.keyWaitCursorY) * ScreenScale();
     return static_cast<int>(std::clamp<int64_t>(wanted, 0, ScreenRow(lowestCursorRow)));
 }
 
@@ -78,7 +78,7 @@ void DrawCursor() {
     const bool onDevice = qz::IsHardwareDrawing();
     qz::ChangeDrawBlendMode(onDevice ? qz::BlendMode::None : qz::BlendMode::Alpha, onDevice ? 255 : 254);
     const int scale = ScreenScale(), sourceY = messageWindow.cursorAnimation.Frame() * height;
-    const int left = (gameSystem.keyWaitCursorX - width / 2) * scale, top = CursorTop();
+    const int left = (gameSystem.messages.keyWaitCursorX - width / 2) * scale, top = CursorTop();
     if (scale == 1) {
         qz::DrawGraphPart(left, top, 0, sourceY, width, height, messageWindow.cursorGraph, true);
         return;

@@ -57,7 +57,8 @@ TEST_F(GameFrameTest, TransitionsEndOnTheSamePictureWhateverComesBetween) {
     const auto play = [](const bool& moment, void (*disturb)()) {
         EXPECT_TRUE(StartNewGame() && FramesUntil([&] { return moment; }));
         disturb();
-        EXPECT_TRUE(Frames(1) && FramesUntil([] { return mainInterpreter.IsIdle() && !screenState.transitionActive; }));
+        EXPECT_TRUE(Frames(1) &&
+                    FramesUntil([] { return mainInterpreter.IsIdle() && !screenState.transition.active; }));
         SetFrameSkip(0);
         EXPECT_TRUE(Frames(5) && DrawGameFrame());
         return std::pair(TakePicture(), qz::GetGraphHandleCount());
@@ -68,12 +69,12 @@ TEST_F(GameFrameTest, TransitionsEndOnTheSamePictureWhateverComesBetween) {
         {"a save is loaded", [] { SaveGame("Now.sav"), RequestLoad("Now.sav"); }},
         {"the data are read again", ReloadGameData},
     };
-    const auto undisturbed = play(screenState.twoPhasePending, [] {});
+    const auto undisturbed = play(screenState.transition.fadesToBlack, [] {});
     for (const auto& [name, disturb] : disturbances) {
         for (const bool prepared : {false, true}) {
             SCOPED_TRACE(name + std::string(prepared ? " before the start" : " on the way to black"));
             const auto [picture, graphs] =
-                play(prepared ? screenState.transitionPrepared : screenState.twoPhasePending, disturb);
+                play(prepared ? screenState.transition.prepared : screenState.transition.fadesToBlack, disturb);
             EXPECT_TRUE(picture == undisturbed.first);
             EXPECT_EQ(graphs, undisturbed.second);
         }

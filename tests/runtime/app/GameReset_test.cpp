@@ -67,8 +67,8 @@ TEST_F(GraphicsReloadTest, BringsEverythingBackInBothModes) {
         ASSERT_TRUE(DrawGameFrame());
         EXPECT_TRUE(TakePicture() == before) << LooksLike(TakePicture(), TEST_DATA "/everything.png").message();
         EXPECT_EQ(qz::GetGraphHandleCount(), graphs);
-        EXPECT_TRUE(qz::IsGraphHandleValid(screenState.loadedRuleImage) &&
-                    qz::IsGraphHandleValid(screenState.transitionScreen));
+        EXPECT_TRUE(qz::IsGraphHandleValid(screenState.transition.loadedRuleImage) &&
+                    qz::IsGraphHandleValid(screenState.transition.oldScreen));
     }
 }
 

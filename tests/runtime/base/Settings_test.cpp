@@ -15,7 +15,7 @@ TEST(IniSettings, ComeBackAsTheyWereWrittenInBothLanguages) {
     const Game_IniSettings settings{true,  true,  true, 3,    2,    1,    "example.com", "80",
                                     false, false, 1,    true, true, true, true};
     for (const int language : {0, 1}) {
-        uiLanguage = language;
+        uiLanguage = UiLanguageOf(language);
         EXPECT_EQ(ParseIniSettings(FormatIniSettings(settings)), settings);
         EXPECT_EQ(ParseIniSettings(FormatIniSettings({.windowed = false})), Game_IniSettings{.windowed = false});
     }

@@ -92,7 +92,7 @@ TEST_F(PictureCommands, EffectsReachCharactersAndTheMap) {
                 ElementsAre(0xC86400, 9, 4, 5, 8, PulseMode::SawTooth, -50));
     EXPECT_EQ(hero.graphicName, "p7.png");
     EXPECT_THAT(hero.layerNames, testing::Contains("hole.png"));
-    EXPECT_THAT((std::array{gameMap.zoomCenterYTarget, gameMap.zoomTarget, gameSystem.mapDrawSetting}),
+    EXPECT_THAT((std::array{gameMap.zoomCenterYTarget, gameMap.zoomTarget, gameSystem.tileMaskMode}),
                 ElementsAre(20, 150, 1));
 }
 

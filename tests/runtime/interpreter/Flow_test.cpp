@@ -54,7 +54,7 @@ TEST_F(Flow, WaitsInSixtiethsOfASecondAndNotDuringAHoldingTransition) {
     EXPECT_EQ(framesOf({Wait(5), Wait(2)}), 7);
     screenMetrics.frameUnit = 2;
     EXPECT_EQ(framesOf(Wait(5)), 3);
-    screenState.transitionActive = screenState.transitionHoldFlag = true;
+    screenState.transition.active = screenState.transition.holds = true;
     EXPECT_EQ(framesOf(Wait(1)), 100);
 }
 

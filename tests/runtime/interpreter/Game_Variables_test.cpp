@@ -69,7 +69,7 @@ TEST_F(Variables, EachRangeAddressesWhatItShould) {
         {1'600'005, [] { return gameVariables.commonSelves[2].strings[0]; }},
         {15'000'009, [] { return gameVariables.commonSelves[0].strings[4]; }},
         {3'000'099, [] { return gameVariables.strings[99]; }},
-        {9'900'026, [] { return gameSystem.messagePrefix; }},
+        {9'900'026, [] { return gameSystem.messages.prefix; }},
         {9'190'009, [] { return FindCharacter(5)->graphicName; }},
         {1'120'000'201, [] { return std::get<std::string>(Cell(changeableDatabase, 2, 1)); }},
     };
@@ -92,11 +92,7 @@ TEST_F(Variables, SelfVariablesBelongToTheirMap) {
     WriteVariable(SelfOf(5, 0), 22);
     EXPECT_EQ(ReadVariable(Self(0)), 11) << "an event that has moved the player away keeps its own";
 
-    gameVariables.mapOverride = 1;
-    EXPECT_EQ(ReadVariable(SelfOf(5, 0)), 11);
-    EXPECT_EQ(ReadVariable(SelfOf(5, 0)), 22);
-    gameVariables.mapOverride = 1;
-    ReadVariable(0);
+    EXPECT_EQ(ReadVariableOnMap(SelfOf(5, 0), 1), 11);
     EXPECT_EQ(ReadVariable(SelfOf(5, 0)), 22);
 
     const EventPage page{.conditions = {{Self(0), Is::Equal, 22}, {SelfOf(5, 0), Is::Greater, V(0)}}};

@@ -80,7 +80,7 @@ TEST_F(CharacterTest, EffectsRunTheirCourse) {
 
     StartCharacterPulse(figure, 200, 100, -5, 2, PulseMode::BackAndForth);
     EXPECT_EQ(figure.pulseColor, 0xC86400);
-    EXPECT_THAT(course(5, &Game_Character::pulsePhase), ElementsAre(1, 2, 3, 0, 1));
+    EXPECT_THAT(course(5, [](const Game_Character& c) { return c.pulse.counter; }), ElementsAre(1, 2, 3, 0, 1));
 
     StartCharacterOpacityOffset(figure, -200, 4);
     EXPECT_THAT(course(2, &Game_Character::OpacityOffset), ElementsAre(-50, -100));
@@ -104,9 +104,9 @@ TEST_F(CharacterTest, TheNameTellsTheKindOfSheetAndLayersEndWithAName) {
 
 TEST_F(CharacterTest, APlaceBeyondTheMapIsReportedAndMovedInside) {
     TextMap(5, 4).Enter();
-    gamePlayer.PlaceCharacter(9, 7, 1);
+    gamePlayer.PlaceCharacter(9, 7, PlaceUnit::HalfTiles);
     EXPECT_EQ(At(gamePlayer), (Cell{9, 7}));
-    gamePlayer.PlaceCharacter(2, INT32_MAX, 0);
+    gamePlayer.PlaceCharacter(2, INT32_MAX, PlaceUnit::Tiles);
     EXPECT_EQ(At(gamePlayer), (Cell{4, 6}));
     EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("[4,3]")));
 }

@@ -88,8 +88,8 @@ TEST_F(PlayerTest, KeysCountOnlyWhenNothingHoldsThePlayer) {
         {[] { inputState.allowed.left = false; }, {2, 3}},
         {[] { inputState.allowed.down = false; }, {1, 2}},
         {[] { screenState.windows.windowBusy = true; }, {2, 2}},
-        {[] { screenState.transitionActive = true; }, {1, 3}},
-        {[] { screenState.transitionActive = screenState.twoPhasePending = true; }, {2, 2}},
+        {[] { screenState.transition.active = true; }, {1, 3}},
+        {[] { screenState.transition.active = screenState.transition.fadesToBlack = true; }, {2, 2}},
         {[] { mainInterpreter.Start(script::Wait(5), {}); }, {2, 2}},
         {[] {
              Play(script::StartWalk(playerId, {{Go::Wait, 5}}));
@@ -98,7 +98,7 @@ TEST_F(PlayerTest, KeysCountOnlyWhenNothingHoldsThePlayer) {
     };
     for (const auto& [hold, end] : cases) {
         StartOver();
-        screenState = {};
+        screenState = {.sceneIndex = SceneIndex::Game};
         TextMap({"...", ".@.", "..."}).Enter();
         hold();
         WalkByKeys("1");
@@ -108,7 +108,7 @@ TEST_F(PlayerTest, KeysCountOnlyWhenNothingHoldsThePlayer) {
 
 TEST_F(PlayerTest, FollowersTrailOrKeepInStep) {
     TextMap(20, 1).Enter();
-    gameSystem.followerSpacing = 1;
+    gameSystem.party.followerSpacing = 1;
     WalkByKeys("6666");
     EXPECT_THAT(FollowersColumns(), ElementsAre(3, 2, 1, 0, 0));
     gamePlayer.followersLockstep = true;
@@ -133,10 +133,10 @@ TEST_F(PlayerTest, TheCameraFollowsFromTheMiddleToTheEdge) {
     EXPECT_EQ(gameMap.displayX, 0);
     WalkByKeys("66");
     EXPECT_EQ(gamePlayer.GetScreenX(true), 320);
-    gameSystem.moveSetting = 1;
+    gameSystem.cameraLock = 1;
     WalkByKeys("6");
     EXPECT_EQ(gamePlayer.GetScreenX(true), 336);
-    gameSystem.moveSetting = 0;
+    gameSystem.cameraLock = 0;
     WalkByKeys(std::string(20, '3'));
     EXPECT_EQ((Cell{gameMap.displayX, gameMap.displayY}), (Cell{4 * 32 * 4, 0}));
 }

@@ -149,7 +149,7 @@ TEST_F(MovementTest, ACrowdNeverOverlapsAndIsFoundWhereItStands) {
             for (const int column : {event.x, event.x + 1}) ASSERT_EQ(++covered[event.y][column % 24], 1);
         }
         for (int cell = 0; cell < 18 * 24; ++cell)
-            ASSERT_EQ(IsEventAt(cell % 24, cell / 24), !covered[cell / 24][cell % 24]);
+            ASSERT_EQ(IsFreeOfEvents(cell % 24, cell / 24), !covered[cell / 24][cell % 24]);
     }
     EXPECT_GT(std::ranges::count_if(gameMap.events, [](auto& event) { return event.y != 2 * event.eventData.y; }), 20);
 }

@@ -174,7 +174,7 @@ TEST_P(StoredSaveTest, LoadsWithEveryValueInItsPlace) {
     EXPECT_THAT(values, ElementsAre(51, 52, 53, 54, 55, 6, -4, 7, 0));
     EXPECT_EQ(ReadStringVariable(S(1)) + ReadStringVariable(Cdb(0, 1, 1)), "textcell");
     EXPECT_EQ(gameVariables.commonSelves.at(calledEvent).strings[1], "inner");
-    EXPECT_THAT(gameSystem.toneTarget, ElementsAre(-10, 20, 30));
+    EXPECT_THAT(gameSystem.tone.target, ElementsAre(-10, 20, 30));
     const auto [up, down, left, right, confirm] = inputState.allowed;
     EXPECT_THAT(Numbers(up, down, left, right, confirm), ElementsAre(0, 1, 1, 0, 0));
 

@@ -80,16 +80,16 @@ Bytes Written(const Game_System& system) {
 
 TEST_F(SystemTest, TheSavedRecordKeepsItsLayout) {
     for (int type : {systemType::bgm, systemType::bgs}) ResizeDbType(systemDatabase, type, 100);
-    uiLanguage = 0;
+    uiLanguage = UiLanguage::Japanese;
     Game_System system;
     ASSERT_TRUE(ReadRecord(StoredRecord(140), 140, system));
     EXPECT_EQ(Written(system), StoredRecord(140));
 
-    EXPECT_EQ(system.choiceY, 11);
-    EXPECT_THAT(system.toneOrigin, ElementsAre(22, 23, 24));
+    EXPECT_EQ(system.choices.y, 11);
+    EXPECT_THAT(system.tone.origin, ElementsAre(22, 23, 24));
     EXPECT_EQ(system.fogOpacity, 40);
-    EXPECT_EQ(system.windowOpeningDelay, 50);
-    EXPECT_THAT(system.followerShadows, ElementsAre(57, 58, 59, 60, 61));
+    EXPECT_EQ(system.messages.openingDelay, 50);
+    EXPECT_THAT(system.party.followerShadows, ElementsAre(57, 58, 59, 60, 61));
     EXPECT_THAT(system.keyConfig.padMasks, ElementsAre(68, 70, 72));
     EXPECT_EQ(system.fog.text, "k");
     EXPECT_THAT(system.reservedImageNames, ElementsAre("l", "n", "m"));
@@ -97,19 +97,19 @@ TEST_F(SystemTest, TheSavedRecordKeepsItsLayout) {
     EXPECT_THAT(system.screenFilter.hsbTarget, ElementsAre(107, 108, 109));
     EXPECT_EQ(system.mapFilter.blurLength, 118);
     EXPECT_EQ(system.fontNames[4], "t");
-    EXPECT_EQ(uiLanguage, 1);
+    EXPECT_EQ(uiLanguage, UiLanguage::English);
     EXPECT_FALSE(qz::GetCursorVisibleFlag());
 
-    system.messagePrefix.assign(65'534, 'x');  // its length has no sign
+    system.messages.prefix.assign(65'534, 'x');  // its length has no sign
     ASSERT_TRUE(ReadRecord(Written(system), 140, system));
-    EXPECT_EQ(system.messagePrefix.size(), 65'534u);
+    EXPECT_EQ(system.messages.prefix.size(), 65'534u);
 }
 
 TEST_F(SystemTest, OlderSavesLeaveLaterFieldsAlone) {
     for (int version = 95; version <= 140; ++version) {
         Game_System system{.drawRate = 0.5, .frameSkip = 1};
         ASSERT_TRUE(ReadRecord(StoredRecord(version), version, system)) << version;
-        EXPECT_EQ(system.moveSetting, 52);
+        EXPECT_EQ(system.cameraLock, 52);
         EXPECT_EQ(system.rubySize, version >= 126 ? 87 : 10);
         EXPECT_EQ(system.drawRate, 0.5);
         EXPECT_EQ(system.frameSkip, 1);
@@ -123,24 +123,24 @@ TEST_F(SystemTest, OnlyTheImageNamesOfOldSavesHaveTheirEscapesUpgraded) {
     ASSERT_NE(UpgradeOldEscapes(old), old);
     for (int version : {124, 125}) {
         Game_System system;
-        system.fog.text = system.messagePrefix = old;
+        system.fog.text = system.messages.prefix = old;
         auto stream = SaveDataStream::Writer();
         stream.version = version;
         WriteSystemSave(stream, system);
         ASSERT_TRUE(ReadRecord(stream.TakeBytes(), version, system));
         EXPECT_EQ(system.fog.text, version == 124 ? UpgradeOldEscapes(old) : old);
-        EXPECT_EQ(system.messagePrefix, old);
+        EXPECT_EQ(system.messages.prefix, old);
     }
 }
 
 TEST_F(SystemTest, ARecordThatIsCutAnywhereIsRefusedAndChangesNoLanguage) {
     const Bytes whole = StoredRecord(140);
-    uiLanguage = 0;
+    uiLanguage = UiLanguage::Japanese;
     for (size_t size = 0; size < whole.size(); ++size) {
         Game_System system;
         EXPECT_FALSE(ReadRecord({whole.begin(), whole.begin() + size}, 140, system)) << size;
     }
-    EXPECT_EQ(uiLanguage, 0);
+    EXPECT_EQ(uiLanguage, UiLanguage::Japanese);
 }
 
 TEST_F(SystemTest, SoundsOfSpareRowsAreSavedAsPlayedByFile) {
@@ -165,9 +165,9 @@ TEST_F(SystemTest, DefaultsFollowTheScreenTheDataAndThePlayersSettings) {
         iniSettings.frameSkip = c.frameSkip;
         ResetSystemDefaults();
         const Game_System& s = gameSystem;
-        EXPECT_EQ(c.expected,
-                  (std::vector<double>{1. * s.fontSize, 1. * s.rubySize, 1. * s.keyWaitCursorY, 1. * s.textInputX,
-                                       1. * s.choiceMarginY, 1. * iniSettings.frameSkip, s.drawRate}));
+        EXPECT_EQ(c.expected, (std::vector<double>{1. * s.fontSize, 1. * s.rubySize, 1. * s.messages.keyWaitCursorY,
+                                                   1. * s.textInputX, 1. * s.choices.marginY,
+                                                   1. * iniSettings.frameSkip, s.drawRate}));
     }
 }
 

@@ -38,10 +38,10 @@ TEST(BuiltinText, EveryTextIsThereInBothLanguagesWithTheSamePlaceholders) {
         auto expected = Placeholders(row.japanese);
         if (row.english.ends_with("to %dth.")) expected.pop_back();  // doesn't name the renamed file
         EXPECT_EQ(Placeholders(row.english), expected) << row.japanese;
-        uiLanguage = 0;
+        uiLanguage = UiLanguage::Japanese;
         EXPECT_EQ(GetBuiltinText(row.key), row.japanese);
         EXPECT_EQ(GetBuiltinTextW(row.key), row.key);
-        uiLanguage = 1;
+        uiLanguage = UiLanguage::English;
         EXPECT_EQ(GetBuiltinText(row.key), row.english);
     }
     EXPECT_GE(keys.size(), 714u);
@@ -53,7 +53,7 @@ TEST(BuiltinText, FindsExactKeysOnly) {
     EXPECT_THAT(GetBuiltinText(u"←"), StrEq("←"));
     EXPECT_THAT(GetBuiltinText(u"Meiryo"), StrEq("MS Gothic"));
     EXPECT_THAT(GetBuiltinText(u"エラー "), StrEq("<ERROR STRING>"));
-    uiLanguage = 2;
+    uiLanguage = static_cast<UiLanguage>(2);
     EXPECT_THAT(GetBuiltinText(u"エラー"), StrEq("<ERROR STRING>"));
     EXPECT_EQ(GetBuiltinTextW(u"エラー"), std::u16string(u"<ERROR STRING>"));
 }

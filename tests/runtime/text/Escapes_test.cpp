@@ -26,7 +26,7 @@ TEST(Escapes, OfOldSavesGetTheirLength) {
 }
 
 TEST(Escapes, GoBackToPlainText) {
-    const std::string kept = MakeEscape(IconSize, 50) + MakeEscape(LineStart, 3) + MakeEscape(Colour, 1);
+    const std::string kept = MakeEscape(IconSize, 50) + MakeEscape(LineStart, 3) + MakeEscape(Color, 1);
     const std::string backslash = MakeEscape(Backslash);
     const struct {
         std::string stored, reverted, decoded, plain;
@@ -37,7 +37,7 @@ TEST(Escapes, GoBackToPlainText) {
         {"\1\2\x17x.png]!", "\\img[x.png]!", "\1\2\x17x.png]!", "!"},
         {"\1\2\x09字,じ], \1\2\x14", "\\r[字,じ], <C>", "\1\2\x09字,じ], \1\2\x14", "字, "},
         // The end byte of an escape begins no other.
-        {MakeEscape(Colour, 1) + "\2\1", MakeEscape(Colour, 1) + "\2\1", MakeEscape(Colour, 1) + "\2\1", "\2"},
+        {MakeEscape(Color, 1) + "\2\1", MakeEscape(Color, 1) + "\2\1", MakeEscape(Color, 1) + "\2\1", "\2"},
         {"\1\2\x7F"
          "a\1\5\3",
          "\1\2\x7F"

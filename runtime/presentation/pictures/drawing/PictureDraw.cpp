@@ -98,7 +98,7 @@ void DrawInColor(Game_Picture& picture, const PicturePlacement& placement, int g
         const double from = picture.start.color[i], to = picture.target.color[i];
         const int offset = static_cast<int>(picture.move.Between(from, to)) + placement.effectColor[i];
         darker[i] = 255 + std::min(offset, 0);
-        if (toned) darker[i] = darker[i] * (255 + std::min<int>(gameSystem.toneCurrent[i], 0)) / 255;
+        if (toned) darker[i] = darker[i] * (255 + std::min<int>(gameSystem.tone.current[i], 0)) / 255;
         lighter[i] = std::max(offset, 0);
     }
 

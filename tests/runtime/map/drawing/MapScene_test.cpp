@@ -77,7 +77,7 @@ TEST_F(SceneTest, ZoomShakeLoopsFogAndTone) {
         screenMetrics.scale = 1;
         qz::SetSamplingFilter(qz::SamplingFilter::Nearest);
         gameSystem.panorama.number = 0;
-        gameSystem.moveSetting = 1;
+        gameSystem.cameraLock = 1;
         ShowMap(garden, {Figure(0, 3, 2), Figure(1, 2, 4, "hero.png"), Figure(2, 4, 3)});
         setUp();
         Update();
@@ -123,7 +123,7 @@ TEST_F(SceneTest, AnEventFarFromTheScreenIsDrawnWhenItReachesIn) {
         [&] { event().SetCharacterGraphic("wide$.png"), UpdateMapScene(); },
         [&] { StartCharacterShake(event(), 19 * tile, 0, 2, 2), Update(2); },
         [&] { event().SetGridPosition(0, 0), event().moveSpeed = 6, Update(15); },
-        [&] { event().PlaceCharacter(1, 0, 0); },
+        [&] { event().PlaceCharacter(1, 0, PlaceUnit::Tiles); },
         [&] { MoveCharacterPixels(event(), -15 * tile, 0); },
         [] { gameMap.shakeOffsetX = -15 * tile; },
         [] { gameMap.zoomPercent = 25; },
@@ -182,7 +182,7 @@ TEST_F(SceneTest, CharactersCoverEachOtherByListRowAndOrder) {
     const std::pair<std::function<void()>, uint32_t> cases[] = {
         {[] {}, white},
         {hidePlayer, blue},
-        {[&] { hidePlayer(), gameSystem.partySwitch = false; }, green},
+        {[&] { hidePlayer(), gameSystem.party.showsFollowers = false; }, green},
         {[&] { event(0).realY += 8; }, red},
         {[&] { event(0).realY += 8, event(0).through = true; }, white},
         {[&] { gamePlayer.through = true; }, green},
@@ -192,7 +192,7 @@ TEST_F(SceneTest, CharactersCoverEachOtherByListRowAndOrder) {
     for (const auto& c : cases) {
         gameSystem = {};
         ShowMap(garden, {Figure(0, 4, 4, "red$.png"), Figure(1, 4, 4, "green$.png")});
-        gamePlayer.PlaceCharacter(4, 4, 0);
+        gamePlayer.PlaceCharacter(4, 4, PlaceUnit::Tiles);
         gamePlayer.RefreshParty();
         gamePlayer.SetCharacterGraphic("white$.png");
         gamePlayer.followers[4].SetCharacterGraphic("blue$.png");
@@ -204,10 +204,10 @@ TEST_F(SceneTest, CharactersCoverEachOtherByListRowAndOrder) {
 TEST_F(SceneTest, TilesAndCharactersEachAskForTheMask) {
     ShowMap({".."}, {Figure(0, 1, 0, "white$.png")});
     FillMaskScreen(true);
-    gameSystem.mapDrawSetting = 1;
+    gameSystem.tileMaskMode = 1;
     EXPECT_EQ(PureColorAt(8, 8), black);
     EXPECT_EQ(PureColorAt(24, 8), white);
-    gameSystem.mapDrawSetting = -1;
+    gameSystem.tileMaskMode = -1;
     gameMap.events[0].maskMode = 1;
     EXPECT_EQ(PureColorAt(24, 2), green);
 }

@@ -69,14 +69,14 @@ TEST_F(SceneCommandsTest, ScreenCommandsSetTheirEffectsAndWait) {
     ShowMap({"."});
     CreateTransitionScreens();
     EXPECT_EQ(Run({Flash(1, 2, 3, 50), Tone(-10, 20, 999, 12, true)}), 12);
-    EXPECT_THAT(gameSystem.toneTarget, ElementsAre(-10, 20, 255));
-    EXPECT_THAT(gameSystem.flashColor, ElementsAre(1, 2, 3));
+    EXPECT_THAT(gameSystem.tone.target, ElementsAre(-10, 20, 255));
+    EXPECT_THAT(gameSystem.flash.color, ElementsAre(1, 2, 3));
 
     EXPECT_EQ(Run({line::SetTransition{-2, 8, true}, ChangeOver(line::FreezeScreen{true})}), 8);
-    EXPECT_EQ(gameSystem.transitionImageId, crossFadeTransition);
-    EXPECT_FALSE(gameSystem.drawFlag);
+    EXPECT_EQ(gameSystem.transition.imageId, crossFadeTransition);
+    EXPECT_FALSE(!screenState.transition.frozen);
     Run({line::Transition{}, line::EndTransition{}, line::FreezeScreen{false}});
-    EXPECT_TRUE(gameSystem.drawFlag && !screenState.transitionActive);
+    EXPECT_TRUE(!screenState.transition.frozen && !screenState.transition.active);
 
     Run({line::ColorFilter{0, 1, 90, -20, 30, 5}, line::BlurFilter{1, 99, 7}});
     EXPECT_THAT(gameSystem.mapFilter.hsbTarget, ElementsAre(90, -20, 30));

@@ -17,9 +17,9 @@ namespace {
 
 using PictureDraw = PictureTest;
 
-TEST_F(PictureDraw, ColoursBlendsAndFades) {
+TEST_F(PictureDraw, ColorsBlendsAndFades) {
     Paint("grey.png", 8, 8, [](int, int) { return 0x646464u; });
-    gameSystem.toneCurrent = {-102, 0, 50};
+    gameSystem.tone.current = {-102, 0, 50};
     struct Case {
         const char* what;
         PictureSettings settings;

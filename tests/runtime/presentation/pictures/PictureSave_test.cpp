@@ -122,7 +122,7 @@ TEST_F(PictureSave, TheRecordHasItsLayout) {
 }
 
 TEST_F(PictureSave, AnOlderSaveHoldsNoStartsOfMovesAndMayHoldOldEscapes) {
-    const std::string today = MakeEscape(EscapeCode::Colour, 2), old = std::string(today).erase(1, 1);
+    const std::string today = MakeEscape(EscapeCode::Color, 2), old = std::string(today).erase(1, 1);
     for (const int version : {124, 125}) {
         Clear();
         Show(1, {.operation = Op::ShowString, .source = old + "red", .x = 100, .frames = 10});

@@ -52,10 +52,10 @@ protected:
         for (int frame = 0; frame < frames; ++frame) {
             UpdateScreenTone();
             UpdateTransition();
-            if (screenState.transitionPrepared) continue;
+            if (screenState.transition.prepared) continue;
             ApplyScreenFilter(FilterPass::Begin);
             qz::ClearDrawTarget();
-            if (!screenState.twoPhasePending) DrawGame();
+            if (!screenState.transition.fadesToBlack) DrawGame();
             DrawTransition();
             ApplyScreenFilter(FilterPass::Screen);
         }
@@ -67,7 +67,7 @@ protected:
         qz::ChangeDrawBlendMode(qz::BlendMode::None, 255);
         LoadGraphic(scenery);
         qz::DrawGraphAt(0, 0, CachedGraphicAt(FindCachedGraphic(scenery)).Graph(), false);
-        if (!gameSystem.drawFlag) DrawFrozenScreen();
+        if (screenState.transition.frozen) DrawFrozenScreen();
         ApplyScreenTone(TonePass::Additive);
         qz::ChangeDrawBlendMode(qz::BlendMode::None, 255);
         ApplyScreenFilter(FilterPass::MapLayer);
@@ -134,7 +134,7 @@ TEST_F(ScreenEffectsTest, TransitionsAtAQuarterHalfAndThreeQuarters) {
         StartTransferTransition(kind);
         scenery = "night.png";
         for (int frames : {4, 5, 5, 6}) pictures.push_back(Run(frames));
-        EXPECT_FALSE(screenState.transitionActive);
+        EXPECT_FALSE(screenState.transition.active);
     }
     EXPECT_TRUE(LooksLike(Sheet(pictures, 4), TEST_DATA "/transitions.png"));
 }
@@ -143,14 +143,14 @@ TEST_F(ScreenEffectsTest, AToneEndsExactlyAtItsTargetAtEveryFrameRate) {
     screenMetrics.frameUnit = 2;
     StartScreenTone({-300, 0, 100}, 4);
     std::vector<int> blues;
-    for (; gameSystem.toneCounter >= 0; blues.push_back(gameSystem.toneCurrent[2])) UpdateScreenTone();
+    for (; gameSystem.tone.counter >= 0; blues.push_back(gameSystem.tone.current[2])) UpdateScreenTone();
     EXPECT_THAT(blues, ElementsAre(0, 40, 80, 100));
     EXPECT_EQ(Run(1).At(0, 0) & 0xFF00FF, 0xFFu);
 
     StartScreenTone({0, 0, 0}, 40'000);
-    EXPECT_EQ(gameSystem.toneCounter, 32'767);
-    gameSystem.toneLength = gameSystem.flashLength = 0;  // as a damaged save may have them
-    gameSystem.flashCounter = 100;
+    EXPECT_EQ(gameSystem.tone.counter, 32'767);
+    gameSystem.tone.length = gameSystem.flash.length = 0;  // as a damaged save may have them
+    gameSystem.flash.counter = 100;
     EXPECT_EQ(Run(1).At(0, 0), opaque);
 }
 
@@ -176,10 +176,10 @@ TEST_F(ScreenEffectsTest, ATransitionCountsDownHoldsAndKeepsItsImageToItsEnd) {
     LoadTransitionImage(0, 6, true);
     StartTransition();
     LoadTransitionImage(1, 30, true);
-    EXPECT_TRUE(screenState.loadedPlainFade);
-    EXPECT_TRUE(qz::IsGraphHandleValid(screenState.activeRuleImage));
+    EXPECT_TRUE(screenState.transition.loadedPlainFade);
+    EXPECT_TRUE(qz::IsGraphHandleValid(screenState.transition.activeRuleImage));
     std::vector<int> counters;
-    for (; screenState.IsHeldByTransition(); counters.push_back(screenState.transitionCounter)) {
+    for (; screenState.IsHeldByTransition(); counters.push_back(screenState.transition.counter)) {
         StartTransition();
         Run(1);
     }
@@ -267,7 +267,7 @@ TEST_F(ScreenEffectsTest, EverythingComesBackAfterALostDeviceAndANewMode) {
         qz::DrawGraphAt(0, 0, CaptureGraph(CaptureKind::Screen), false);
         EXPECT_EQ(TakePicture(), blurred);
         EXPECT_THAT(DrawableBox(), ElementsAre(20, 40, 35, 47));
-        EXPECT_TRUE(qz::IsGraphHandleValid(screenState.loadedRuleImage));
+        EXPECT_TRUE(qz::IsGraphHandleValid(screenState.transition.loadedRuleImage));
         EXPECT_EQ(Run(20), blurred);
         EXPECT_EQ(qz::GetGraphHandleCount(), graphs);
     }

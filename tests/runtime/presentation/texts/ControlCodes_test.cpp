@@ -23,7 +23,7 @@ protected:
         gameVariables.strings = {"\\c[1]", "Ann"};
         gameVariables.eventSelves[{7, 4}][2] = 42;
         gameVariables.currentMap = 1;
-        gameSystem.messagePrefix = "»";
+        gameSystem.messages.prefix = "»";
         const DbType items{
             "Items", {{"Note", ""}, {"Price", 0}}, {{{"\\v[2]\\udb[0:1:0]", 50}, "\\s[1]'s"}, {{"\\v[1]", 9}}}};
         userDatabase.types = {items};
@@ -47,7 +47,7 @@ TEST_F(ControlCodes, AreReplacedByWhatTheyName) {
         {"\\udb[0]:1 \\cdb[0] \\sdb[12] \\udb[0:0:1]", "Items:1 Party Text colors 50"},
         // Only what comes from a database leads to a second pass, and nothing to a third.
         {"\\s[0]\\udb[0:0:1]", "\\c[1]50"},
-        {"\\s[0]\\udb[0:0]", MakeEscape(Colour, 1) + "Ann's"},
+        {"\\s[0]\\udb[0:0]", MakeEscape(Color, 1) + "Ann's"},
         {"\\udb[0:0:0]", "-77\\v[1]"},
         {"a\r\nb", "a\nb"},
         {"\\\\v[1]", backslash + "v[1]"},
@@ -57,7 +57,7 @@ TEST_F(ControlCodes, AreReplacedByWhatTheyName) {
         // Digits of escapes that look like a backslash or a bracket are neither.
         {MakeEscape(MoveX, 0) + "\\v[1\\mx[56]]", MakeEscape(MoveX, 0) + "2"},
         {"\\c[-3]\\space[-2000]\\m[9999]\\f[99999999999]",
-         MakeEscape(Colour, 0) + "\1\4\x12\x0E\x0E" + MakeEscape(LineHeight, 640) + MakeEscape(FontSize, 999)},
+         MakeEscape(Color, 0) + "\1\4\x12\x0E\x0E" + MakeEscape(LineHeight, 640) + MakeEscape(FontSize, 999)},
     };
     for (const auto& [source, expanded] : cases) EXPECT_EQ(Expand(source), expanded) << source;
     EXPECT_EQ(Expand("\\c[3]\\v[1]\\\\v[1]\r<C>\\pic[1]", {.valuesOnly = true}), "\\c[3]2\\\\v[1]\r<C>\\pic[1]");
@@ -68,9 +68,9 @@ TEST_F(ControlCodes, OfAMessageMayBeginWithAFaceNumber) {
     EXPECT_EQ(Expand("@12\r\nHello", message), "Ann: Hello.");
     EXPECT_EQ(Expand("@13", message), "Ann: .");
     EXPECT_EQ(Expand("@14\nHello"), "@14\nHello");
-    EXPECT_EQ(gameSystem.faceNumber, 12);
+    EXPECT_EQ(gameSystem.messages.faceNumber, 12);
     EXPECT_EQ(Expand("@5 is my name\nHello", message), "Ann: Hello.");
-    EXPECT_EQ(gameSystem.faceNumber, 0);
+    EXPECT_EQ(gameSystem.messages.faceNumber, 0);
     EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("The @ may be")));
 }
 
@@ -83,7 +83,7 @@ TEST_F(ControlCodes, ThatAreFaultyAreReportedAndTheRestIsExpanded) {
         {"\\udb[0:1", "\\udb[0:1", "of \\?db is missing"},
         {"\\udb[2147483647:0:0]", "<<ERROR>>", "2147483647"},
         {"\\udb[0:0:100]", "<<ERROR>>", "100"},
-        {"\\c[12345]", MakeEscape(Colour, 9999), "> 12345"},
+        {"\\c[12345]", MakeEscape(Color, 9999), "> 12345"},
         {"\\font[6]", "\1\4\x11\x14\1", "outside of 0 to 3"},
         {"\\-[101]", MakeEscape(Narrowing, 100), "outside of -100 to 100\n101"},
     };

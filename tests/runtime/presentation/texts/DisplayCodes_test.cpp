@@ -18,7 +18,7 @@ protected:
         std::string text;
         int x = 0, y = 0;
         int size = ::size;
-        uint32_t colour = white, edgeColour = 0;
+        uint32_t color = white, edgeColor = 0;
         int edge = 0;
         bool smooth = true;
         const char* face = mainFace;
@@ -37,7 +37,7 @@ protected:
         }
         const int type = (stamp.smooth ? qz::QZ_FONTTYPE_ANTIALIASING_8X8 : qz::QZ_FONTTYPE_NORMAL) + (stamp.edge > 0);
         const int font = qz::CreateFontToHandle(stamp.face, stamp.size, 5, type, qz::charSet::utf8, stamp.edge);
-        qz::DrawTextByFont(x, y, stamp.text.c_str(), Packed(stamp.colour), font, Packed(stamp.edgeColour));
+        qz::DrawTextByFont(x, y, stamp.text.c_str(), Packed(stamp.color), font, Packed(stamp.edgeColor));
     }
 
     static std::string Hex(std::string_view bytes) {
@@ -60,14 +60,14 @@ TEST_F(DisplayCodes, AreStoredAndDrawnAsTheTableSays) {
         int revealed = 1000;
     } table[] = {
         {"\\\\", "01 02 01", "A*A", {{"A\\A"}}},
-        {"\\c[1]", "01 06 02 0E 0E 0F 01", "A*B", {{"A"}, {.text = "B", .x = w, .colour = red}}},
-        {"\\c[9999]", "01 06 02 10 2A 1D 01", "*A", {{.text = "A", .colour = sky}}},
+        {"\\c[1]", "01 06 02 0E 0E 0F 01", "A*B", {{"A"}, {.text = "B", .x = w, .color = red}}},
+        {"\\c[9999]", "01 06 02 10 2A 1D 01", "*A", {{.text = "A", .color = sky}}},
         {"\\f[40]", "01 05 03 0E 36 01", "A*B", {{"A", 0, 20}, {"B", w, 0, 40}}},
         {"\\m[50]", "01 05 04 0E 40 01", "*A\nB", {{"A", 0, 30}, {"B", 0, 50}}},
         {"\\E", "01 02 05", "* A", {{.text = "A", .x = w + 2 + 2, .edge = 1}}},  // the space has edges too
         {"\\N", "01 02 06", "\\E*A", {{"A"}}},
         {"\\-[-7]", "01 03 07 71", "*AB", {{"A"}, {"B", w + 7}}},
-        {"\\r[", "01 02 09", "*\\c[1]WW,x]A", {{.text = "WW", .colour = red}, {"x", 7, -10, 10, sky}, {"A", 2 * w}}},
+        {"\\r[", "01 02 09", "*\\c[1]WW,x]A", {{.text = "WW", .color = red}, {"x", 7, -10, 10, sky}, {"A", 2 * w}}},
         {"\\r[", "01 02 09", "A*W,wide]", {{"AW"}, {"wide", 5, -10, 10, sky}}},
         {"\\r[", "01 02 09", "*漢字,ab]", {{"漢字"}, {"a", 7, -10, 10, sky}, {"b", 27, -10, 10, sky}}, 5},
         {"\\r[", "01 02 09", "*漢字,ab]", {{"漢字"}}, 4},
@@ -91,7 +91,7 @@ TEST_F(DisplayCodes, AreStoredAndDrawnAsTheTableSays) {
         {"\\ay[30]", "01 05 1E 5C 34 01", "A*\\f[40]B", {{"A"}, {"B", w, 30, 40}}},
         {"\\iS[3]", "01 05 1F 0E 0E 11", "\\isize[250]*", {{.text = icon, .size = 60, .filter = nearest}}},
         {"\\>", "01 02 20", "*A\\r[字,a]B", {{"A字B"}, {"a", w + 7, -10, 10, sky}}, 1},
-        {"\\cE[2]", "01 05 21 0E 0E 11", "\\E*A", {{.text = "A", .edgeColour = green, .edge = 1}}},
+        {"\\cE[2]", "01 05 21 0E 0E 11", "\\E*A", {{.text = "A", .edgeColor = green, .edge = 1}}},
         {"\\imgS[", "01 02 22", "\\isize[150]*Sheet.png]", {{.text = "Sheet.png", .size = 48, .filter = nearest}}},
         {"\\wE[3]", "01 05 23 0E 11 01", "*A", {{.text = "A", .edge = 3}}},
         {"\\cS[1]", "01 05 24 0E 0E 10", "\\sh+*A", {{"A", 1, 1, size, red}, {"A"}}},

@@ -34,7 +34,7 @@ TEST_F(GlyphCache, ChoosesFacesByLanguageAndFallsBack) {
     EXPECT_THAT(glyphCache.faces, testing::ElementsAre(secondFace, secondFace, japanese, japanese));
     EXPECT_THAT(gameSystem.fontFlags, testing::ElementsAre(1, -1, -1, 0, 1));
     EXPECT_EQ(gameSystem.fontNames[1], "No such face");
-    EXPECT_EQ(gameSystem.fontText, mainFace);
+    EXPECT_EQ(gameSystem.inputBoxFace, mainFace);
 }
 
 TEST_F(GlyphCache, KeepsAHundredAndOneFonts) {

@@ -103,7 +103,7 @@ TEST_F(Windows, AMessageLooksRightHalfRevealedAndWhole) {
 TEST_F(Windows, AChoiceLooksRightInEveryKindOfGame) {
     const auto look = [&](int frames) {
         CloseChoiceWindow();
-        gameSystem.nextChoiceStart = 1;
+        gameSystem.choices.nextStart = 1;
         Start(Asking({"Buy", "\\i[3]Sell", "\\c[1]Leave"}));
         Step(frames);
         return Look({240, 100, 400, 260});
@@ -129,7 +129,7 @@ TEST_F(Windows, TheKeyWaitCursorStandsBelowTheMessageAndOnTheScreen) {
         screenMetrics.scale = scale;
         screenMetrics.tileSize = 32 / scale;
         ResetSystemDefaults();
-        gameSystem.messageY = messageY;
+        gameSystem.messages.y = messageY;
         LoadMessageWindowImage();
         Start(Message(""));
         Step(3);
@@ -141,8 +141,8 @@ TEST_F(Windows, TheKeyWaitCursorStandsBelowTheMessageAndOnTheScreen) {
 }
 
 TEST_F(Windows, TheBoxesOfOldDataFollowTheTileSize) {
-    gameSystem.choiceX = 123;  // with its padding the content is 46 x 46, at (100, 100)
-    gameSystem.choiceY = 100;
+    gameSystem.choices.x = 123;  // with its padding the content is 46 x 46, at (100, 100)
+    gameSystem.choices.y = 100;
     using Box = std::array<int64_t, 4>;
     const struct {
         int tileSize, version;
@@ -170,8 +170,8 @@ TEST_F(Windows, TheBoxesOfOldDataFollowTheTileSize) {
 }
 
 TEST_F(Windows, AMessageWaitsForKeysAndThenLetsItsEventGoOn) {
-    gameSystem.messageSpeed = 30;
-    gameSystem.windowOpeningDelay = 5;
+    gameSystem.messages.speed = 30;
+    gameSystem.messages.openingDelay = 5;
     Start({Message("AB\\!CD"), Message("")});
     Step(1 + 5);
     EXPECT_EQ(messageWindow.text.shownCount, 0);
@@ -229,7 +229,7 @@ TEST_F(Windows, AMessageEndsByItsCodeByACommandOrWithItsEvent) {
 }
 
 TEST_F(Windows, ChoicesAreMadeByKeysAndMouse) {
-    gameSystem.choiceY = 100;
+    gameSystem.choices.y = 100;
     const ChoiceOptions everyWay{.cancel = cancelled, .leftKey = true, .rightKey = true};
     const struct {
         std::vector<Game_InputState> inputs;
@@ -257,10 +257,10 @@ TEST_F(Windows, ChoicesAreMadeByKeysAndMouse) {
     for (const auto& row : cases) {
         SCOPED_TRACE(&row - cases);
         gameSystem.mouseOperation = row.mouse;
-        gameSystem.nextChoiceStart = row.start;
+        gameSystem.choices.nextStart = row.start;
         Start(Asking({"Yes", "", "No"}, row.options));
         Step(6);
-        EXPECT_EQ(gameSystem.nextChoiceStart, 0);
+        EXPECT_EQ(gameSystem.choices.nextStart, 0);
         for (const Game_InputState& input : row.inputs) Step(input);
         Step();
         EXPECT_EQ(Answer(), row.answer);
@@ -274,9 +274,9 @@ TEST_F(Windows, ChoicesAreMadeByKeysAndMouse) {
 TEST_F(Windows, AChoiceHasASoundForEachKey) {
     auto& rows = systemDatabase.types[systemType::se].rows;
     rows.insert(rows.begin(), {{{"Decide.wav", 0, 0, 0}}, {{"Move.wav", 0, 0, 0}}, {{"Cancel.wav", 0, 0, 0}}});
-    gameSystem.decisionSound = 0;
-    gameSystem.cursorSound = 1;
-    gameSystem.cancelSound = 2;
+    gameSystem.choices.decisionSound = 0;
+    gameSystem.choices.cursorSound = 1;
+    gameSystem.choices.cancelSound = 2;
     for (const auto& [key, file] : {std::pair{down, "Move.wav"}, {confirm, "Decide.wav"}, {cancel, "Cancel.wav"}}) {
         Start(Choice({"Yes", "No"}, {}, {.cancel = 1}));
         Step(6);
@@ -286,7 +286,7 @@ TEST_F(Windows, AChoiceHasASoundForEachKey) {
 }
 
 TEST_F(Windows, AChoiceWaitsForItsMessageAndClosesIt) {
-    gameSystem.messageSpeed = 30;
+    gameSystem.messages.speed = 30;
     Start({Message("Hi\\^"), Message("Stay a while?"), Asking({"Yes", "No"})});
     while (!screenState.windows.choiceFollows) Step();
     for (int frame = 0; frame < 10; ++frame) {
@@ -329,8 +329,8 @@ TEST_F(Windows, WorkWithoutTheirImagesAndWithAnySettings) {
 
     for (const int extreme : {INT32_MIN, INT32_MAX}) {
         Game_System& s = gameSystem;
-        s.messageX = s.messageY = s.choiceX = s.choiceY = s.choiceMarginX = s.choiceMarginY = extreme;
-        s.choiceCursorBlend = s.nextChoiceStart = s.messageSpeed = extreme;
+        s.messages.x = s.messages.y = s.choices.x = s.choices.y = s.choices.marginX = s.choices.marginY = extreme;
+        s.choices.cursorBlend = s.choices.nextStart = s.messages.speed = extreme;
         s.mouseOperation = 1;
         Start({Message("A"), Message("B"), Asking({"Yes"})});
         for (int frame = 0; frame < 100 && Answer() != "0"; ++frame) Step(frame % 10 == 9 ? confirm : down);
