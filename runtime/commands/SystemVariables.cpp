@@ -7,6 +7,7 @@
 #include "BasicGameData.h"
 #include "BuiltinText.h"
 #include "CommandsClients.h"
+#include "DataVersions.h"
 #include "Game_Map.h"
 #include "Game_Player.h"
 #include "Game_ScreenState.h"
@@ -38,8 +39,7 @@ void Store(Field& field, int32_t value) {
 void StorePosition(int& field, int32_t value, int usual) { field = value == automaticPosition ? usual : value; }
 
 void StoreChoiceMargin(int& field, int32_t value) {
-    constexpr int firstVersionWithMargins = 230;
-    if (basicGameData.version >= firstVersionWithMargins) field = value;
+    if (GameDataHas(dataVersion::choiceMargins)) field = value;
 }
 
 void StoreKeyboardCode(int key, int32_t code) {

@@ -25,7 +25,7 @@ void HeaderFields(SaveDataStream& stream, Header& header) {
 uint32_t ChecksumOf(std::span<const uint8_t> bytes) { return crc32_z(0, bytes.data(), bytes.size()); }
 
 // Saves have versions of their own, and every older one is read.
-int NewestVersion(DataFileKind kind) { return kind == DataFileKind::Save ? SaveDataStream::currentVersion : 1; }
+int NewestVersion(DataFileKind kind) { return kind == DataFileKind::Save ? saveVersion::current : 1; }
 
 void SetAsideAsBroken(const std::string& name) {
     const bool renamed = RenameGameFile(name, name + ".broken");

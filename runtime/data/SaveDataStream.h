@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "Numbers.h"
+#include "SaveVersions.h"
 
 // The cursor of saves and data files. A stored record lists its fields once, in a function
 //
@@ -16,14 +17,12 @@
 // little-endian. A read past the end fails the stream, and from then on every field keeps its value.
 class SaveDataStream {
 public:
-    static constexpr int currentVersion = 141;
-
     static SaveDataStream Writer() { return SaveDataStream(Mode::Write, {}); }
     static SaveDataStream Measurer() { return SaveDataStream(Mode::Measure, {}); }
     static SaveDataStream Reader(std::span<const uint8_t> bytes) { return SaveDataStream(Mode::Read, bytes); }
 
-    int version = currentVersion;  // of the save; older ones lack fields
-    bool utf8 = true;              // else the texts that are read are in the game's locale
+    int version = saveVersion::current;  // of the save; older ones lack fields
+    bool utf8 = true;                    // else the texts that are read are in the game's locale
 
     bool IsReading() const { return mode_ == Mode::Read; }
     bool Good() const { return good_; }

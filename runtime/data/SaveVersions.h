@@ -1,6 +1,18 @@
 #pragma once
 
-// From this version on, saves also hold whatever is under way: on the map glides, jumps, waits, effects, scrolls,
-// shakes, the events' pages and their parallel scripts; of pictures the starts of moves, passing effects, how far a
-// text is revealed, and delayed commands. After an older save the characters stand still.
-inline constexpr int firstSaveVersionWithMotion = 141;
+// The versions of a save's layout that decide more than whether a field is there. Those that only added fields stand as
+// plain numbers in the lists of fields.
+namespace saveVersion {
+
+inline constexpr int cursor = 109;         // holds whether the mouse cursor is shown
+inline constexpr int escapeLengths = 125;  // the escapes in texts have a length
+inline constexpr int language = 138;       // holds the language of the built-in texts
+// Holds whatever is under way: on the map glides, jumps, waits, effects, scrolls, shakes, the events' pages and their
+// parallel scripts; of pictures the starts of moves, passing effects, how far a text is revealed, and delayed commands.
+// After an older save the characters stand still.
+inline constexpr int motion = 141;
+
+// What is written. Each version has a stored save in tests/runtime/save/data.
+inline constexpr int current = 141;
+
+}  // namespace saveVersion

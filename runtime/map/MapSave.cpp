@@ -96,7 +96,7 @@ bool MapFields(SaveDataStream& stream, Game_Map& map, bool withTiles) {
         stream.Int32s(map.zoomCenterX, map.zoomCenterY, map.zoomPercent);
     }
     stream.Int32List(map.reservedList);
-    if (stream.version >= firstSaveVersionWithMotion) MotionFields(stream, map, events);
+    if (stream.version >= saveVersion::motion) MotionFields(stream, map, events);
     return hasTiles;
 }
 
@@ -128,7 +128,7 @@ void PartyFields(SaveDataStream& stream, Game_Player& player) {
     if (stream.version >= 138) {
         stream.List32(player.trail, [&](Game_Player::PixelMove& move) { stream.Int32s(move.x, move.y); });
     }
-    if (stream.version >= firstSaveVersionWithMotion) {
+    if (stream.version >= saveVersion::motion) {
         stream.Byte(player.lockstepDirection);
         stream.Byte(player.stepStarted);
     }
@@ -160,7 +160,7 @@ bool ReadMapSave(SaveDataStream& stream, bool loadMap) {
     map.LimitEffects();
     map.IndexEvents();
     map.refreshRequested = true;
-    map.restoringSave = stream.version < firstSaveVersionWithMotion;
+    map.restoringSave = stream.version < saveVersion::motion;
     if (!stream.Good()) return false;
 
     if (loadMap && map.events.size() > eventsOfFile) WarnOfMissingEvents();

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "BasicGameData.h"
+#include "DataVersions.h"
 #include "IniSettings.h"
 #include "ScreenMetrics.h"
 
@@ -12,7 +12,7 @@ void SetFrameSkip(int level) {
 }
 
 void ResetSystemDefaults() {
-    constexpr int firstVersionWithChoiceMargins = 230, noChoiceMargin = -999;
+    constexpr int noChoiceMargin = -999;
     const Game_System fresh;
     Game_System& system = gameSystem;
 
@@ -24,7 +24,7 @@ void ResetSystemDefaults() {
     system.textInputX = tenthsOfATile(47);
     system.textInputY = tenthsOfATile(125);
     system.choices.marginX = system.choices.marginY =
-        basicGameData.version < firstVersionWithChoiceMargins ? noChoiceMargin : fresh.choices.marginX / ScreenScale();
+        GameDataHas(dataVersion::choiceMargins) ? fresh.choices.marginX / ScreenScale() : noChoiceMargin;
     SetFrameSkip(iniSettings.frameSkip);
 
     for (int Game_System::*setting :

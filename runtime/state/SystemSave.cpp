@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr int firstVersionWithCursor = 109, firstVersionWithLanguage = 138;
-
 // Stored with a count, though the game always has the same number of them.
 template <class Element, size_t size>
 void CountedArray(SaveDataStream& stream, std::array<Element, size>& array, const Element& missing,
@@ -28,9 +26,8 @@ void Color(SaveDataStream& stream, ScreenColor& color) {
 }
 
 void ImageName(SaveDataStream& stream, std::string& name) {
-    constexpr int firstVersionWithEscapeLengths = 125;
     stream.UnsignedText16(name);
-    if (stream.IsReading() && stream.version < firstVersionWithEscapeLengths) name = UpgradeOldEscapes(name);
+    if (stream.IsReading() && stream.version < saveVersion::escapeLengths) name = UpgradeOldEscapes(name);
 }
 
 void PlayingSound(SaveDataStream& stream, std::string& fileName, SoundFileParams& params) {
@@ -108,7 +105,7 @@ void FieldsUpTo119(SaveDataStream& stream, Game_System& system) {
         PlayingSound(stream, system.bgmFileName, system.bgmFileParams);
         PlayingSound(stream, system.bgsFileName, system.bgsFileParams);
     }
-    if (stream.version >= firstVersionWithCursor) {
+    if (stream.version >= saveVersion::cursor) {
         ImageName(stream, system.panorama.text);
         ImageName(stream, system.fog.text);
         stream.Byte(system.cursorVisible);
@@ -139,7 +136,7 @@ void Fields(SaveDataStream& stream, Game_System& system) {
         stream.Int32(system.mapDrawMode);
         Filters(stream, system);
     }
-    if (stream.version >= firstVersionWithLanguage) {
+    if (stream.version >= saveVersion::language) {
         stream.Int32s(system.tileMaskMode, system.choices.marginX, system.choices.marginY, system.chosenLanguage);
         stream.Text32(system.reservedText);
         CountedArray(stream, system.fontNames, {}, &SaveDataStream::Text32List);
@@ -164,8 +161,8 @@ bool WriteSystemSave(SaveDataStream& stream, const Game_System& system) {
 bool ReadSystemSave(SaveDataStream& stream, Game_System& system) {
     Fields(stream, system);
     if (!stream.Good()) return false;
-    if (stream.version >= firstVersionWithCursor) qz::SetCursorVisible(system.cursorVisible);
-    if (stream.version >= firstVersionWithLanguage && system.chosenLanguage != -1)
+    if (stream.version >= saveVersion::cursor) qz::SetCursorVisible(system.cursorVisible);
+    if (stream.version >= saveVersion::language && system.chosenLanguage != -1)
         uiLanguage = UiLanguageOf(system.chosenLanguage);
     return true;
 }

@@ -80,7 +80,7 @@ void LimitWhatWasRead(Game_Character& c) {
 }  // namespace
 
 void CharacterFields(SaveDataStream& stream, Game_Character& character) {
-    const bool withMotion = stream.version >= firstSaveVersionWithMotion;
+    const bool withMotion = stream.version >= saveVersion::motion;
     StandingFields(stream, character);
     if (withMotion) MotionFields(stream, character);
     if (!stream.IsReading()) return;

@@ -1,7 +1,7 @@
 #include "Game_Event.h"
 
-#include "BasicGameData.h"
 #include "CharacterAxis.h"
+#include "DataVersions.h"
 #include "EventStart.h"
 #include "Game_Player.h"
 #include "Movement.h"
@@ -41,7 +41,7 @@ void TakeLooksAndSpeeds(Game_Event& event, const EventPage& page) {
 
 // In older games an event keeps its present pose when the new page has the same one as the last.
 void TakePose(Game_Event& event, const EventPage& page) {
-    const bool keepsPose = basicGameData.version < 317;
+    const bool keepsPose = !GameDataHas(dataVersion::poseOfNewPage);
     if ((keepsPose ? event.pageDirection : event.direction) != page.direction) {
         event.direction = event.pageDirection = page.direction;
         event.directionBeforeStart = Direction::None;

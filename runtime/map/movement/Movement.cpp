@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "BasicGameData.h"
+#include "DataVersions.h"
 #include "Game_Map.h"
 #include "Game_Player.h"
 #include "Passability.h"
@@ -15,7 +16,7 @@ constexpr int clockwise[8] = {Direction::Up,   Direction::UpRight,  Direction::R
                               Direction::Down, Direction::DownLeft, Direction::Left,  Direction::UpLeft};
 
 bool MovesDiagonally() { return basicGameData.moveDirections == 8; }
-bool FleesDiagonally() { return MovesDiagonally() && basicGameData.version >= 220; }
+bool FleesDiagonally() { return MovesDiagonally() && GameDataHas(dataVersion::diagonalFlight); }
 
 // The first four are the straight ones.
 int RandomOf(const int (&directions)[8]) { return directions[RandomSource() & (MovesDiagonally() ? 7 : 3)]; }

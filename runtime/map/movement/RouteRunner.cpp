@@ -1,7 +1,7 @@
 #include "RouteRunner.h"
 
-#include "BasicGameData.h"
 #include "BuiltinText.h"
+#include "DataVersions.h"
 #include "Game_Event.h"
 #include "Game_System.h"
 #include "RouteSteps.h"
@@ -92,7 +92,7 @@ void RunForcedMoveRoute(Game_Character& character) {
 
 void ForceMoveRoute(Game_Character& character, MoveRouteData route) {
     character.RefreshLooks();
-    if (basicGameData.version >= 230) ResolveOperands(route, character);
+    if (GameDataHas(dataVersion::routeOperandsResolved)) ResolveOperands(route, character);
     if (character.savedMoveRoute.steps.empty()) {
         character.savedMoveRoute = std::move(character.moveRoute);
         character.savedRouteIndex = character.routeIndex;

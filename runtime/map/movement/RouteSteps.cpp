@@ -1,6 +1,6 @@
 #include "RouteSteps.h"
 
-#include "BasicGameData.h"
+#include "DataVersions.h"
 #include "Game_Database.h"
 #include "Game_Map.h"
 #include "Game_Variables.h"
@@ -39,7 +39,7 @@ void SetFromArgument(Step step) {
 template <int pattern>
 void SetStandPattern(Step step) {
     step.character.standPattern = pattern;
-    if (basicGameData.version >= 306) step.character.pattern = pattern;
+    if (GameDataHas(dataVersion::standPatternAtOnce)) step.character.pattern = pattern;
 }
 
 void Nothing(Step) {}

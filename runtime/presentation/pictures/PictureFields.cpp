@@ -8,9 +8,6 @@
 
 namespace {
 
-// Saves before this version hold the old form of escapes.
-constexpr int newEscapesVersion = 125;
-
 void ColorField(SaveDataStream& stream, PictureColor& color) {
     int packed = PackPictureColor(color);
     stream.Int32(packed);
@@ -61,7 +58,7 @@ void SourceFields(SaveDataStream& stream, Game_Picture& picture) {
     stream.Byte(picture.isShape);
     std::string& text = picture.isString ? picture.textObject.Make().sourceText : picture.sourceName;
     stream.Text16(text);
-    if (picture.isString && stream.version < newEscapesVersion) text = UpgradeOldEscapes(text);
+    if (picture.isString && stream.version < saveVersion::escapeLengths) text = UpgradeOldEscapes(text);
 }
 
 void MoveFields(SaveDataStream& stream, Game_Picture& picture) {
@@ -173,7 +170,7 @@ void Fields(SaveDataStream& stream, Game_Picture& picture) {
         stream.Int32s(picture.maskMode, picture.sourceKind, picture.cutEnabled);
         stream.Int32s(picture.cutX, picture.cutWidth, picture.cutY, picture.cutHeight);
     }
-    if (stream.version >= firstSaveVersionWithMotion) {
+    if (stream.version >= saveVersion::motion) {
         MoveStartFields(stream, picture);
         PassingEffectFields(stream, effects);
         if (picture.isString) RevealFields(stream, *picture.textObject);

@@ -2,7 +2,7 @@
 
 #include <initializer_list>
 
-#include "BasicGameData.h"
+#include "DataVersions.h"
 #include "InputState.h"
 #include "PictureGeometry.h"
 #include "PictureList.h"
@@ -14,9 +14,6 @@ namespace {
 
 using Kind = PictureInfoKind;
 using Point = PicturePoint<double>;
-
-// Older game data find the mouse in the upright box of a picture, whatever its shape.
-constexpr int exactHitVersion = 230;
 
 // Seen from a point inside, the edges fill a whole turn.
 bool IsInside(Point point, std::initializer_list<Point> polygon) {
@@ -67,7 +64,7 @@ bool IsUnderMouse(Game_Picture& picture) {
     if (picture.erased || picture.notShown) return false;
     const int angle = PlacePicture(picture).angle;
     const Point mouse{1.0 * (inputState.mouseX / ScreenScale()), 1.0 * (inputState.mouseY / ScreenScale())};
-    const bool exact = basicGameData.version >= exactHitVersion && !picture.isShape;
+    const bool exact = GameDataHas(dataVersion::exactMouseHit) && !picture.isShape;
     if (picture.freeTransform) return IsOnCorners(mouse, picture.drawnCorners, exact);
     return exact && angle != 0 ? IsInTurnedBox(mouse, picture.drawn, angle) : IsInBox(mouse, picture.drawn);
 }

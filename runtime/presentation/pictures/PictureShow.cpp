@@ -1,6 +1,6 @@
 #include "PictureShow.h"
 
-#include "BasicGameData.h"
+#include "DataVersions.h"
 #include "Game_System.h"
 #include "PictureFilters.h"
 #include "PictureMove.h"
@@ -9,9 +9,6 @@
 #include "PresentationClients.h"
 
 namespace {
-
-// Game data from this version on show free corners neither zoomed nor turned.
-constexpr int plainCornersVersion = 312;
 
 void BeginShow(Game_Picture& picture, const PictureSettings& settings) {
     picture.erased = picture.notShown = picture.erasing = picture.cutEnabled = false;
@@ -119,7 +116,7 @@ void ShowImagePicture(Game_Picture& picture, const PictureSettings& settings) {
     CollapsePictureMove(picture);
     AimPictureAtCorners(picture, corners, settings.relative);
     AimAtShownLook(picture, settings);
-    if (basicGameData.version >= plainCornersVersion) {
+    if (GameDataHas(dataVersion::plainCorners)) {
         picture.target.angle = 0;
         picture.target.zoomX = picture.target.zoomY = 100;
     }

@@ -1,6 +1,6 @@
 #include "SoundRows.h"
 
-#include "BasicGameData.h"
+#include "DataVersions.h"
 #include "Game_Database.h"
 #include "IniSettings.h"
 #include "Numbers.h"
@@ -40,10 +40,7 @@ int ScaleBySetting(SoundType type, int volume) {
     return ClampToInt(int64_t{volume} * settings[static_cast<int>(type)] / 100);
 }
 
-bool HasOldVolumes() {
-    constexpr int lastVersionWithOldVolumes = 210;
-    return basicGameData.version <= lastVersionWithOldVolumes;
-}
+bool HasOldVolumes() { return !GameDataHas(dataVersion::fullVolumes); }
 
 void SetSoundVolume(int handle, int volume) {
     const double volumeScale = HasOldVolumes() ? 1.0 : 2.5;

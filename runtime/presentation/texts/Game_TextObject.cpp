@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <span>
 
-#include "BasicGameData.h"
+#include "DataVersions.h"
 #include "Escapes.h"
 #include "Game_Database.h"
 #include "Game_System.h"
@@ -17,7 +17,6 @@ constexpr double framesOfSpeed = 30;  // the time in which `speed` units are rev
 constexpr double shownAtOnce = 1'000'000, mostShown = 50'000'000;
 
 constexpr int smallestFontSize = 2, largestFontPixels = 128;
-constexpr int firstVersionWithSmallFonts = 220;
 
 struct SizeSubstitute {
     int asked, used;
@@ -87,7 +86,7 @@ TextSize MeasureText(Game_TextObject& text) {
 int ClampFontSize(int size) {
     const int largest = largestFontPixels / ScreenScale();
     if (ScreenScale() == 2) return Substitute(std::clamp(size, smallestFontSize, largest), substitutesWhenDoubled);
-    const int smallest = basicGameData.version >= firstVersionWithSmallFonts ? 4 : 7;
+    const int smallest = GameDataHas(dataVersion::smallFonts) ? 4 : 7;
     return Substitute(std::clamp(size, smallest, largest), substitutes);
 }
 

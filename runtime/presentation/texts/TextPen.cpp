@@ -5,14 +5,11 @@
 #include <algorithm>
 
 #include "BasicGameData.h"
+#include "DataVersions.h"
 #include "Game_System.h"
 #include "ScreenMetrics.h"
 
 namespace {
-
-// Data up to this version give no room to empty lines at the start of a text, and count moves of the pen as content.
-constexpr int lastVersionWithoutEmptyLines = 202;
-constexpr int firstVersionWithFreshHeightAtPenY = 220;
 
 constexpr int spaceAllowanceForEdges = 2;
 constexpr int tileSizeOfLineSpacing = 32;  // smaller tiles get less
@@ -84,9 +81,9 @@ void TextPen::Move(const Escape& escape) {
     if (escape.code == EscapeCode::PenX) x_ = distance;
     if (escape.code == EscapeCode::PenY) {
         y_ = distance;
-        BeginRun(basicGameData.version >= firstVersionWithFreshHeightAtPenY ? 0 : height_);
+        BeginRun(GameDataHas(dataVersion::freshHeightAtPenY) ? 0 : height_);
     }
-    hasElements_ |= basicGameData.version <= lastVersionWithoutEmptyLines;
+    hasElements_ |= !GameDataHas(dataVersion::emptyFirstLines);
     RecordLine();
 }
 
@@ -126,7 +123,7 @@ int TextPen::LineSpacing() const {
 
 void TextPen::BreakLine() {
     x_ = style_.lineStart;
-    if (basicGameData.version > lastVersionWithoutEmptyLines) {
+    if (GameDataHas(dataVersion::emptyFirstLines)) {
         y_ += Pixels(height_ != 0 ? height_ : style_.fontSize);
     } else if (hasElements_) {
         y_ += Pixels(height_);

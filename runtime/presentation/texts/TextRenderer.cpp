@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "BasicGameData.h"
+#include "DataVersions.h"
 #include "Game_System.h"
 #include "GraphicCache.h"
 #include "Icons.h"
@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr int firstVersionWithAngles = 230, firstVersionWithRevealedRuby = 230;
 constexpr int framesOfAPause = 16;
 constexpr int rubyHeadStart = 3;  // display units by which a base is revealed early
 
@@ -127,7 +126,7 @@ private:
 
     // Every byte of a base is a display unit, the ruby text is none. Old data show a group whole and wait afterwards.
     void ReadRuby() {
-        const bool revealsBase = basicGameData.version >= firstVersionWithRevealedRuby;
+        const bool revealsBase = GameDataHas(dataVersion::revealedRuby);
         if (revealsBase) text_.escapeByteCount += rubyHeadStart;
         const TextPen::RubyGroup group = pen_.BeginRuby();
         const int baseStart = position_;
@@ -180,7 +179,7 @@ void RenderText(Game_TextObject& text, TextPass pass, double angle, double scale
     const int magnification = glyphCache.renderScale / 100;
     const TextCanvas canvas{.originX = text.originX,
                             .originY = text.originY,
-                            .angle = basicGameData.version >= firstVersionWithAngles ? angle : 0,
+                            .angle = GameDataHas(dataVersion::turnedTexts) ? angle : 0,
                             .scaleX = scaleX * magnification,
                             .scaleY = scaleY * magnification};
     TextReader(text, pass, canvas).ReadAll();

@@ -2,13 +2,12 @@
 
 #include <algorithm>
 
-#include "BasicGameData.h"
+#include "DataVersions.h"
 #include "Game_System.h"
 #include "ScreenMetrics.h"
 
 namespace {
 
-constexpr int firstVersionWithMargins = 230, firstVersionWithTallerFrame = 228;
 constexpr int defaultCenterInTiles = 10, defaultMiddle = 170;
 constexpr int cursorOverhangX = 4, cursorOverhangY = 3;  // in pixels of the screen
 
@@ -44,7 +43,7 @@ Offsets OffsetsOfMargins() {
 Offsets OffsetsOfOldData() {
     const auto found = std::ranges::find(oldOffsets, TileSize(), &OldOffsets::tileSize);
     OldOffsets row = found == std::end(oldOffsets) ? oldOffsets[1] : *found;
-    if (basicGameData.version < firstVersionWithTallerFrame) row.frame.bottom = row.frameBottomOfOldest;
+    if (!GameDataHas(dataVersion::tallerChoiceFrame)) row.frame.bottom = row.frameBottomOfOldest;
     const int inset = 4 * TileSize() / 10 + 2;
     return {.boxes = {row.frame, row.cursor}, .textX = inset, .textY = inset, .padding = oldPadding};
 }
@@ -59,7 +58,7 @@ int HeightOf(const Game_TextObject& text) {
 
 ChoiceLayout LayOutChoices(Game_TextObject& text) {
     RenderText(text, TextPass::Layout);
-    const Offsets offsets = basicGameData.version >= firstVersionWithMargins ? OffsetsOfMargins() : OffsetsOfOldData();
+    const Offsets offsets = GameDataHas(dataVersion::choiceMargins) ? OffsetsOfMargins() : OffsetsOfOldData();
     const int width = text.widestLine + offsets.padding, height = HeightOf(text) + offsets.padding;
 
     const auto orDefault = [](int setting, int value) -> int64_t {

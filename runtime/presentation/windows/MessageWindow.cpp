@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "BasicGameData.h"
+#include "DataVersions.h"
 #include "Game_ScreenState.h"
 #include "Game_System.h"
 #include "InputState.h"
@@ -13,8 +13,6 @@
 Game_MessageWindow messageWindow;
 
 namespace {
-
-constexpr int firstVersionWithDelayOfCommand = 315;
 
 // The default places, on a screen that is thought of as 15 rows.
 constexpr double textRow = 9.5, cursorRow = 14.2, lowestCursorRow = 14.5;
@@ -35,9 +33,8 @@ void Open() {
     WindowState& state = screenState.windows;
     // A game that shows its backdrop by system variable 12 must see no gap between one message and the next.
     messageWindow.open = state.message.open = state.windowBusy = true;
-    messageWindow.openingDelay = basicGameData.version >= firstVersionWithDelayOfCommand
-                                     ? state.message.openingDelay
-                                     : gameSystem.messages.openingDelay;
+    messageWindow.openingDelay =
+        GameDataHas(dataVersion::delayOfCommand) ? state.message.openingDelay : gameSystem.messages.openingDelay;
     messageWindow.text.speed = std::max(gameSystem.messages.speed, 1);
     messageWindow.text.SetText(state.message.text);
     RenderText(messageWindow.text, TextPass::Layout);

@@ -22,7 +22,7 @@ using Bytes = std::vector<uint8_t>;
 
 class MapSaveTest : public MapTest {
 protected:
-    static Bytes Save(int version = SaveDataStream::currentVersion, bool withTiles = true) {
+    static Bytes Save(int version = saveVersion::current, bool withTiles = true) {
         SaveDataStream stream = SaveDataStream::Writer();
         stream.version = version;
         EXPECT_TRUE(WriteMapSave(stream, gameMap, withTiles) && WritePartySave(stream, gamePlayer));
@@ -30,7 +30,7 @@ protected:
     }
 
     // Into a new game, whose variables come after the map's record.
-    static bool Load(std::span<const uint8_t> save, int version = SaveDataStream::currentVersion) {
+    static bool Load(std::span<const uint8_t> save, int version = saveVersion::current) {
         const Game_Variables variables = gameVariables;
         StartOver();
         SaveDataStream stream = SaveDataStream::Reader(save);
@@ -133,7 +133,7 @@ TEST_F(MapSaveTest, OlderSavesHoldLessAndKeepTheirLooks) {
 TEST_F(MapSaveTest, TheMapMayHaveBeenEditedSince) {
     StartBustle(6);
     gameMap.mapData.Tile(1, 2, 3) = 1;
-    const Bytes withTiles = Save(), withoutTiles = Save(SaveDataStream::currentVersion, false);
+    const Bytes withTiles = Save(), withoutTiles = Save(saveVersion::current, false);
     ASSERT_TRUE(TextMap({"1#2", "3.."}).Store());
 
     ASSERT_TRUE(Load(withTiles));

@@ -48,7 +48,7 @@ protected:
 
         // The first run of a new version stores its save.
         const std::string stored = TEST_DATA "/version" + std::to_string(GetParam()) + ".sav";
-        if (GetParam() == SaveDataStream::currentVersion && !std::filesystem::exists(stored)) {
+        if (GetParam() == saveVersion::current && !std::filesystem::exists(stored)) {
             Write(stored, Read(name));
             FAIL() << stored << " is new: commit it";
         }
@@ -186,7 +186,7 @@ TEST_P(StoredSaveTest, LoadsWithEveryValueInItsPlace) {
     EXPECT_THAT(Numbers(ReadVariable(V(4)), ReadVariable(V(5))), ElementsAre(62, 63));
 }
 
-INSTANTIATE_TEST_SUITE_P(, StoredSaveTest, testing::Range(firstStoredVersion, SaveDataStream::currentVersion + 1),
+INSTANTIATE_TEST_SUITE_P(, StoredSaveTest, testing::Range(firstStoredVersion, saveVersion::current + 1),
                          testing::PrintToStringParamName());
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "PictureDraw.h"
 
 #include "BasicGameData.h"
+#include "DataVersions.h"
 #include "Game_System.h"
 #include "MaskScreens.h"
 #include "PictureGeometry.h"
@@ -11,9 +12,6 @@
 namespace {
 
 using Form = PicturePlacement::Form;
-
-// The versions of game data from which turned images have two scales, and pictures among the map take its tone.
-constexpr int twoScalesVersion = 230, tonedPicturesVersion = 306;
 
 qz::BlendMode BlendModeOf(int blend) {
     using enum qz::BlendMode;
@@ -50,7 +48,7 @@ void DrawTurnedImage(const Game_Picture& picture, const PicturePlacement& placem
     const int scale = ScreenScale();
     float x = placement.box.left * scale, y = placement.box.top * scale;
     const double angle = ToRadians(placement.angle);
-    if (basicGameData.version < twoScalesVersion) {
+    if (!GameDataHas(dataVersion::twoScales)) {
         qz::DrawGraphRotatedF(x, y, placement.singleScale * scale, angle, graph, true);
         return;
     }
@@ -92,7 +90,7 @@ void DrawPass(Game_Picture& picture, const PicturePlacement& placement, int grap
 
 // Brightness can only darken. What a colour has above neutral is added in a second pass.
 void DrawInColor(Game_Picture& picture, const PicturePlacement& placement, int graph) {
-    const bool toned = picture.pictureNumber < 0 && basicGameData.version >= tonedPicturesVersion;
+    const bool toned = picture.pictureNumber < 0 && GameDataHas(dataVersion::tonedPictures);
     PictureColor darker, lighter;
     for (size_t i = 0; i < darker.size(); ++i) {
         const double from = picture.start.color[i], to = picture.target.color[i];

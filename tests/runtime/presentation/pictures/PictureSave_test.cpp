@@ -16,14 +16,14 @@ using Bytes = std::vector<uint8_t>;
 
 class PictureSave : public PictureTest {
 protected:
-    static Bytes Save(int version = SaveDataStream::currentVersion) {
+    static Bytes Save(int version = saveVersion::current) {
         auto stream = SaveDataStream::Writer();
         stream.version = version;
         WritePictureListSave(stream, pictureList);
         return stream.TakeBytes();
     }
 
-    static bool Load(std::span<const uint8_t> bytes, int version = SaveDataStream::currentVersion) {
+    static bool Load(std::span<const uint8_t> bytes, int version = saveVersion::current) {
         auto stream = SaveDataStream::Reader(bytes);
         stream.version = version;
         Game_PictureList list;
