@@ -98,14 +98,17 @@ void DrawFrontLayers() {
 
 bool GameGoesOn() { return screenState.sceneIndex == SceneIndex::Game && !IsGameOver(); }
 
+void UpdateEventsAndMap() {
+    RunEvents();
+    if (!GameGoesOn()) return;
+    UpdateAllCharacters(!IsTextInputOpen(), true);
+    gameMap.UpdateGameMap();
+    ServeTransfer();
+}
+
 void UpdateGameFrame() {
     SettleAfterReset();
-    RunEvents();
-    if (GameGoesOn()) {
-        UpdateAllCharacters(!IsTextInputOpen(), true);
-        gameMap.UpdateGameMap();
-        ServeTransfer();
-    }
+    UpdateEventsAndMap();
     if (GameGoesOn()) {
         UpdateChoiceWindow();
         UpdateMessageWindow();

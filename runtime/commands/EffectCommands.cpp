@@ -22,7 +22,7 @@ void ApplyCharacterEffect(Game_Character& character, const PictureEffectArgument
         case Blink:
         case SawBlink:
             return StartCharacterPulse(character, effect.p1, effect.p2, effect.p3, effect.length,
-                                       kind == Blink ? PulseMode::BackAndForth : PulseMode::SawTooth);
+                                       kind == Blink ? BlinkCycle::backAndForth : BlinkCycle::sawTooth);
         case OpacityOffset:
             return StartCharacterOpacityOffset(character, effect.p1, effect.length);
         case Graphic:

@@ -102,9 +102,8 @@ struct Game_Map {
     } shakeX, shakeY;
     int shakeOffsetX = 0, shakeOffsetY = 0;  // pixels
 
-    int zoomCenterXTarget = 0, zoomCenterXStart = 0, zoomCenterYTarget = 0, zoomCenterYStart = 0;
-    int zoomTarget = 100, zoomStart = 100, zoomDuration = 0, zoomCount = 0;
-    int zoomCenterX = 0, zoomCenterY = 0, zoomPercent = 100;
+    TimedValues<3> zoom{.target = {0, 0, 100}, .start = {0, 0, 100}};  // the centre's x and y, and the percentage
+    int zoomCenterX = 0, zoomCenterY = 0, zoomPercent = 100;           // the same as of the last update
 
     std::vector<int32_t> reservedList;  // only carried through saves
 };

@@ -70,21 +70,18 @@ void Game_Map::UpdateScreenShake() {
 }
 
 void Game_Map::StartZoom(int centerX, int centerY, int percent, int frames) {
-    zoomCenterXStart = zoomCenterX;
-    zoomCenterYStart = zoomCenterY;
-    zoomStart = zoomPercent;
-    zoomCenterXTarget = centerX;
-    zoomCenterYTarget = centerY;
-    zoomTarget = percent;
-    zoomCount = zoomDuration = frames;
+    zoom = {.target = {centerX, centerY, percent},
+            .start = {zoomCenterX, zoomCenterY, zoomPercent},
+            .frames = {frames, frames}};
     LimitEffects();
 }
 
 void Game_Map::UpdateZoom() {
-    if (zoomCount > 0 && --zoomCount == 0) zoomStart = zoomTarget;
-    zoomCenterX = CountedDown(zoomCenterXStart, zoomCenterXTarget, zoomCount, zoomDuration);
-    zoomCenterY = CountedDown(zoomCenterYStart, zoomCenterYTarget, zoomCount, zoomDuration);
-    zoomPercent = CountedDown(zoomStart, zoomTarget, zoomCount, zoomDuration);
+    zoom.frames.Advance();
+    const auto [centerX, centerY, percent] = zoom.Current();
+    zoomCenterX = centerX;
+    zoomCenterY = centerY;
+    zoomPercent = percent;
 }
 
 void Game_Map::LimitEffects() {
@@ -97,10 +94,10 @@ void Game_Map::LimitEffects() {
         shake->position = LimitRealPosition(shake->position);
         shake->sign = SignOf(shake->sign);
     }
-    for (int* pixels : {&zoomCenterXTarget, &zoomCenterXStart, &zoomCenterX, &zoomCenterYTarget, &zoomCenterYStart,
-                        &zoomCenterY, &shakeOffsetX, &shakeOffsetY}) {
+    for (int* pixels : {&zoom.target[0], &zoom.start[0], &zoomCenterX, &zoom.target[1], &zoom.start[1], &zoomCenterY,
+                        &shakeOffsetX, &shakeOffsetY}) {
         Limit(*pixels, -largestSpriteOffset, largestSpriteOffset);
     }
-    for (int* percent : {&zoomTarget, &zoomStart, &zoomPercent}) Limit(*percent, 0, largestZoomPercent);
-    Limit(zoomCount, 0, std::max(zoomDuration, 0));
+    for (int* percent : {&zoom.target[2], &zoom.start[2], &zoomPercent}) Limit(*percent, 0, largestZoomPercent);
+    Limit(zoom.frames.left, 0, std::max(zoom.frames.total, 0));
 }

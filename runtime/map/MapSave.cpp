@@ -91,8 +91,8 @@ bool MapFields(SaveDataStream& stream, Game_Map& map, bool withTiles) {
     TilesetFields(stream, map);
     const std::span<Game_Event> events = EventFields(stream, map);
     if (stream.version >= 114) {
-        stream.Int32s(map.zoomCenterXTarget, map.zoomCenterXStart, map.zoomCenterYTarget, map.zoomCenterYStart);
-        stream.Int32s(map.zoomTarget, map.zoomStart, map.zoomDuration, map.zoomCount);
+        stream.Int32s(map.zoom.target[0], map.zoom.start[0], map.zoom.target[1], map.zoom.start[1]);
+        stream.Int32s(map.zoom.target[2], map.zoom.start[2], map.zoom.frames.total, map.zoom.frames.left);
         stream.Int32s(map.zoomCenterX, map.zoomCenterY, map.zoomPercent);
     }
     stream.Int32List(map.reservedList);

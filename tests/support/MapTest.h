@@ -3,6 +3,7 @@
 #include <ostream>
 #include <utility>
 
+#include "GameFrame.h"
 #include "GameTest.h"
 #include "Game_ScreenState.h"
 #include "Game_System.h"
@@ -17,7 +18,10 @@ inline void PrintTo(const Cell& cell, std::ostream* out) { *out << "(" << cell.x
 // Plays on maps that are drawn in text, without a screen: events run and characters move.
 class MapTest : public GameTest {
 protected:
-    MapTest() { SetupMainInterpreter(mainInterpreter, true); }
+    MapTest() {
+        SetupMainInterpreter(mainInterpreter, true);
+        screenState.sceneIndex = SceneIndex::Game;
+    }
 
     // For the next row of a table. The game's settings stay.
     static void StartOver() {
@@ -30,15 +34,7 @@ protected:
     }
 
     static void StepFrames(int frames = 1) {
-        while (frames-- > 0) {
-            StartPendingEvent(mainInterpreter);
-            RunInterpreter(mainInterpreter);
-            for (ParallelCommonEvent& event : gameMap.parallelCommonEvents) RunParallelCommonEvent(event);
-            UpdateAllCharacters(true, true);
-            gameMap.UpdateGameMap();
-            const PendingTransfer transfer = std::exchange(screenState.pendingTransfer, {});
-            if (transfer.requested) TransferMap(transfer.mapId, transfer.x, transfer.y);
-        }
+        while (frames-- > 0) UpdateEventsAndMap();
     }
 
     // Runs it as the main event, for this map event or none, to its end. Gives the frames that this took.

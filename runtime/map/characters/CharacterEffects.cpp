@@ -11,90 +11,56 @@ int PackPercentages(int red, int green, int blue) {
 
 int LimitFrames(int frames, int least = 0) { return std::clamp(frames, least, longestCharacterEffect); }
 
-void StepPulse(Game_Character& character) {
-    if (character.pulsePeriod <= 0) return;
-    if (character.pulseMode == PulseMode::BackAndForth) {
-        character.pulsePhase = (character.pulsePhase + 1) % (2 * character.pulsePeriod);
-    } else if (character.pulseMode == PulseMode::SawTooth) {
-        character.pulsePhase = (character.pulsePhase + 1) % character.pulsePeriod;
-    }
-}
-
-void StepShake(Game_Character& character) {
-    if (character.shakeCount < 1) {
-        character.shakeOffsetX = character.shakeOffsetY = 0;
-        return;
-    }
-    const int64_t phase = character.shakePhase, half = character.shakeHalfPeriod;
-    const bool odd = character.shakeCount % 2 != 0;
-    const auto offset = [&](int amplitude) {
-        const int64_t size = phase < half ? amplitude * phase / half : amplitude - amplitude * (phase - half) / half;
-        return static_cast<int>(odd ? size : -size);
-    };
-    character.shakeOffsetX = offset(character.shakeAmplitudeX);
-    character.shakeOffsetY = offset(character.shakeAmplitudeY);
-
-    if (--character.shakePhase >= 1) return;
-    character.shakeCount += character.shakeCount >= endlessShake && !odd ? 1 : -1;
-    character.shakePhase = 2 * character.shakeHalfPeriod;
-}
-
 }  // namespace
 
 void StartCharacterFlash(Game_Character& character, int red, int green, int blue, int frames) {
     character.flashColor = PackPercentages(red, green, blue);
-    character.flashCount = character.flashDuration = frames;
+    character.flash.Start(frames);
     LimitCharacterEffects(character);
 }
 
 void StartCharacterPulse(Game_Character& character, int red, int green, int blue, int period, int mode) {
     character.pulseColor = PackPercentages(red, green, blue);
-    character.pulsePeriod = period;
-    character.pulsePhase = 0;
-    character.pulseMode = mode == PulseMode::SawTooth ? PulseMode::SawTooth : PulseMode::BackAndForth;
+    character.pulse = {period, 0, mode == BlinkCycle::sawTooth ? BlinkCycle::sawTooth : BlinkCycle::backAndForth};
     LimitCharacterEffects(character);
 }
 
 void StartCharacterShake(Game_Character& character, int pixelsX, int pixelsY, int swings, int framesPerSwing) {
-    character.shakeAmplitudeX = pixelsX;
-    character.shakeAmplitudeY = pixelsY;
-    character.shakeCount = swings;
-    character.shakeHalfPeriod = LimitFrames(framesPerSwing / 2, 1);
-    character.shakePhase = 2 * character.shakeHalfPeriod;
+    const int swingFrames = LimitFrames(framesPerSwing / 2, 1);
+    character.shake = {pixelsX, pixelsY, swings, swingFrames, 2 * swingFrames};
     LimitCharacterEffects(character);
 }
 
 void StartCharacterOpacityOffset(Game_Character& character, int offset, int frames) {
-    character.opacityOffsetStart = character.OpacityOffset();
-    character.opacityOffsetTarget = offset;
-    character.opacityOffsetCount = character.opacityOffsetDuration = frames;
+    character.opacityOffset.MoveTo({offset}, frames);
     LimitCharacterEffects(character);
 }
 
 void StepCharacterEffects(Game_Character& character) {
-    if (character.flashCount > 0) --character.flashCount;
-    StepPulse(character);
-    StepShake(character);
-    if (character.opacityOffsetCount > 0) --character.opacityOffsetCount;
+    character.flash.Advance();
+    character.pulse.Advance();
+    character.shakeOffsetX = static_cast<int>(character.shake.Displacement(character.shake.x));
+    character.shakeOffsetY = static_cast<int>(character.shake.Displacement(character.shake.y));
+    character.shake.Advance();
+    character.opacityOffset.frames.Advance();
 }
 
 void LimitCharacterEffects(Game_Character& character) {
-    character.flashDuration = LimitFrames(character.flashDuration, 1);
-    Limit(character.flashCount, 0, character.flashDuration);
+    character.flash.total = LimitFrames(character.flash.total, 1);
+    Limit(character.flash.left, 0, character.flash.total);
 
-    character.pulsePeriod = LimitFrames(character.pulsePeriod);
-    Limit(character.pulsePhase, 0, 2 * character.pulsePeriod);
+    character.pulse.period = LimitFrames(character.pulse.period);
+    Limit(character.pulse.counter, 0, 2 * character.pulse.period);
 
-    for (int* pixels :
-         {&character.shakeAmplitudeX, &character.shakeAmplitudeY, &character.shakeOffsetX, &character.shakeOffsetY}) {
+    for (int* pixels : {&character.shake.x, &character.shake.y, &character.shakeOffsetX, &character.shakeOffsetY}) {
         Limit(*pixels, -largestSpriteOffset, largestSpriteOffset);
     }
-    Limit(character.shakeCount, 0, endlessShake + 1);
-    character.shakeHalfPeriod = LimitFrames(character.shakeHalfPeriod, 1);
-    Limit(character.shakePhase, 0, 2 * character.shakeHalfPeriod);
+    Limit(character.shake.swings, 0, endlessShake + 1);
+    character.shake.swingFrames = LimitFrames(character.shake.swingFrames, 1);
+    Limit(character.shake.counter, 0, 2 * character.shake.swingFrames);
 
-    Limit(character.opacityOffsetStart, -255, 255);
-    Limit(character.opacityOffsetTarget, -255, 255);
-    character.opacityOffsetDuration = LimitFrames(character.opacityOffsetDuration);
-    Limit(character.opacityOffsetCount, 0, character.opacityOffsetDuration);
+    Limit(character.opacityOffset.start[0], -255, 255);
+    Limit(character.opacityOffset.target[0], -255, 255);
+    character.opacityOffset.frames.total = LimitFrames(character.opacityOffset.frames.total);
+    Limit(character.opacityOffset.frames.left, 0, character.opacityOffset.frames.total);
 }

@@ -7,7 +7,7 @@
 
 // Takes the colour at once and fades back.
 void StartCharacterFlash(Game_Character& character, int red, int green, int blue, int frames);
-// Takes the colour again and again, in a PulseMode. A period of 0 ends it.
+// Takes the colour again and again, in a mode of BlinkCycle. A period of 0 ends it.
 void StartCharacterPulse(Game_Character& character, int red, int green, int blue, int period, int mode);
 // Swings to either side by turns, `swings` times; endlessShake never ends, 0 ends at once.
 void StartCharacterShake(Game_Character& character, int pixelsX, int pixelsY, int swings, int framesPerSwing);

@@ -32,9 +32,10 @@ void StandingFields(SaveDataStream& stream, Game_Character& c) {
     Bytes(stream, c.directionFix, c.abovePriority, c.turnedToPlayer);
     stream.Int32List(c.reservedInts);
     if (stream.version >= 112) Bytes(stream, c.walkAnime, c.stepAnime);
-    if (stream.version >= 115) stream.Int32s(c.pulseColor, c.pulsePeriod, c.pulsePhase, c.pulseMode);
+    if (stream.version >= 115) stream.Int32s(c.pulseColor, c.pulse.period, c.pulse.counter, c.pulse.mode);
     if (stream.version >= 120) stream.Int32(c.stepSize);
-    if (stream.version >= 133) stream.Int32s(c.opacityOffsetTarget, c.opacityOffsetDuration, c.opacityOffsetCount);
+    if (stream.version >= 133)
+        stream.Int32s(c.opacityOffset.target[0], c.opacityOffset.frames.total, c.opacityOffset.frames.left);
     if (stream.version >= 138) {
         LayerFields(stream, c);
         stream.Int32(c.fixedCell);
@@ -51,8 +52,8 @@ void MotionFields(SaveDataStream& stream, Game_Character& c) {
     Bytes(stream, c.directionBeforeStart, c.lastMoveDirection, c.tall, c.shadowNumber, c.slideThisStep);
     Bytes(stream, c.moving, c.movingPrev, c.movingPrev2, c.pixelMoved, c.crossedCell, c.animPhase);
     stream.Int32s(c.pixelMoveX, c.pixelMoveY, c.frameDeltaX, c.frameDeltaY);
-    stream.Int32s(c.flashColor, c.flashDuration, c.flashCount, c.opacityOffsetStart);
-    stream.Int32s(c.shakeAmplitudeX, c.shakeAmplitudeY, c.shakeCount, c.shakeHalfPeriod, c.shakePhase);
+    stream.Int32s(c.flashColor, c.flash.total, c.flash.left, c.opacityOffset.start[0]);
+    stream.Int32s(c.shake.x, c.shake.y, c.shake.swings, c.shake.swingFrames, c.shake.counter);
     stream.Int32s(c.shakeOffsetX, c.shakeOffsetY);
 
     double quarterTicks = c.animCount * 4;

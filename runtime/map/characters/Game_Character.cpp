@@ -247,10 +247,6 @@ void Game_Character::ClearChipLayers() {
     layersChanged = true;
 }
 
-int Game_Character::OpacityOffset() const {
-    return CountedDown(opacityOffsetStart, opacityOffsetTarget, opacityOffsetCount, opacityOffsetDuration);
-}
-
 void Game_Character::ForgetPixelMoves() {
     pixelMoved = crossedCell = false;
     pixelMoveX = pixelMoveY = frameDeltaX = frameDeltaY = 0;

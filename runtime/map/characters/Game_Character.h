@@ -4,8 +4,10 @@
 #include <string>
 #include <vector>
 
+#include "Countdown.h"
 #include "Direction.h"
 #include "MoveRoute.h"
+#include "Oscillation.h"
 
 // Ids from 0 are those of the map's events.
 inline constexpr int thisEventId = -1;
@@ -15,7 +17,6 @@ inline constexpr int firstFollowerId = -3;  // and downward
 inline constexpr int mostChipLayers = 5;
 inline constexpr int largestSpriteOffset = 100'000;  // pixels of altitude or of a shake
 inline constexpr uint8_t noShadow = 255;
-inline constexpr int endlessShake = 100'000;  // a shake of this length or more never ends
 
 // The layout of a chip sheet, which its file name tells.
 struct ChipKind {
@@ -24,10 +25,6 @@ struct ChipKind {
 
 // What a position counts.
 enum class PlaceUnit { Tiles, HalfTiles };
-
-struct PulseMode {
-    enum : int { BackAndForth, SawTooth };
-};
 
 // A figure on the map: the player, a follower or an event. Its grid position counts half tiles and changes at once
 // with a step; its exact position counts quarter pixels and glides after it. Ticks are sixtieths of a second.
@@ -83,7 +80,7 @@ struct Game_Character {
     int TargetRealX() const;
     int TargetRealY() const;
     // What the running opacity change adds to `opacity` now.
-    int OpacityOffset() const;
+    int OpacityOffset() const { return opacityOffset.Current()[0]; }
     // Called by the character's owner at the end of its frame.
     void ForgetPixelMoves();
 
@@ -150,11 +147,12 @@ struct Game_Character {
     int cellWidth = 0, cellHeight = 0;
 
     // Effects, counted in frames. Colours are 0xRRGGBB, each part in percent from 0 to 200.
-    int flashColor = 0, flashDuration = 1, flashCount = 0;
-    int pulseColor = 0, pulsePeriod = 0, pulsePhase = 0, pulseMode = PulseMode::BackAndForth;
-    int shakeAmplitudeX = 0, shakeAmplitudeY = 0, shakeCount = 0, shakeHalfPeriod = 1, shakePhase = 0;
+    int flashColor = 0, pulseColor = 0;
+    Countdown flash{.total = 1};
+    BlinkCycle pulse;
+    ShakeMotion shake{.swingFrames = 1};
     int shakeOffsetX = 0, shakeOffsetY = 0;
-    int opacityOffsetTarget = 0, opacityOffsetStart = 0, opacityOffsetCount = 0, opacityOffsetDuration = 0;
+    TimedValues<1> opacityOffset;
 
     std::vector<int32_t> reservedInts;  // only carried through saves
 };

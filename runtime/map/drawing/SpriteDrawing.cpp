@@ -112,17 +112,13 @@ void SetBrightness(int base, const std::array<int, 3>& effect) {
 }  // namespace
 
 std::optional<std::array<int, 3>> ColorEffectOf(const Game_Character& character) {
-    if (character.flashCount <= 0 && character.pulsePeriod <= 0) return {};
+    if (character.flash.left <= 0 && character.pulse.period <= 0) return {};
     constexpr int whole = 1000, unchanged = 100;
     const auto share = [](int64_t part, int of) {
         return std::clamp<int64_t>(part * whole / std::max(of, 1), 0, whole);
     };
-    const int64_t flash = share(character.flashCount, character.flashDuration);
-    const int64_t toTurn = int64_t{character.pulsePeriod} - character.pulsePhase;
-    int64_t pulse = flash;
-    if (character.pulseMode == PulseMode::BackAndForth) pulse = share(std::abs(toTurn), character.pulsePeriod);
-    if (character.pulseMode == PulseMode::SawTooth) pulse = share(toTurn, character.pulsePeriod);
-    if (character.pulsePeriod <= 0) pulse = 0;
+    const int64_t flash = share(character.flash.left, character.flash.total);
+    const int64_t pulse = share(character.pulse.Strength(), character.pulse.period);
 
     std::array<int, 3> effect;
     for (int part = 0; part < 3; ++part) {

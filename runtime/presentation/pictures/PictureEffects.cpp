@@ -6,9 +6,6 @@ namespace {
 
 using Kind = PictureEffectKind;
 
-// A shake of so many swings never ends.
-constexpr int endlessSwings = 100'000;
-
 // Effects take channels from -200 to 200.
 PictureColor ColorOf(const PictureEffect& effect) {
     const auto channel = [](int value) { return std::clamp(value / 2 + neutralChannel, 0, 2 * neutralChannel); };
@@ -34,19 +31,9 @@ PictureColor ColorOffset(const PictureEffects& effects) {
     }
     AddColor(sum, effects.tint.Current(), 2, 1);
     if (const auto& blink = effects.blink; blink.period > 0) {
-        const int64_t distance = std::min<int64_t>(std::abs(int64_t{blink.counter} - blink.period), blink.period);
-        AddColor(sum, blink.color, 2 * distance, blink.period);
+        AddColor(sum, effects.blinkColor, 2 * blink.Strength(), blink.period);
     }
     return sum;
-}
-
-// Each swing goes out to the amplitude and back, and the next one to the other side.
-int64_t Displacement(const PictureEffects::Shake& shake, int64_t amplitude) {
-    if (shake.swings < 1) return 0;
-    const int64_t frames = shake.swingFrames, counter = shake.counter;
-    const int64_t distance =
-        counter < frames ? amplitude * counter / frames : amplitude - amplitude * (counter - frames) / frames;
-    return shake.swings % 2 == 1 ? distance : -distance;
 }
 
 int Gain(const PictureEffects::Breath& breath, int amount) {
@@ -56,18 +43,6 @@ int Gain(const PictureEffects::Breath& breath, int amount) {
 }
 
 int Twice(int frames) { return ClampToInt(int64_t{2} * frames); }
-
-void AdvanceShake(PictureEffects::Shake& shake) {
-    if (shake.swings < 1 || --shake.counter > 0) return;
-    shake.counter = Twice(shake.swingFrames);
-    shake.swings = shake.swings >= endlessSwings ? shake.swings ^ 1 : shake.swings - 1;
-}
-
-void AdvanceBlink(PictureEffects::Blink& blink) {
-    if (blink.period < 1) return;
-    const int cycle = blink.mode == blink.backAndForth ? Twice(blink.period) : blink.period;
-    blink.counter = FloorRemainder(int64_t{blink.counter} + 1, cycle);
-}
 
 void AdvanceBreath(PictureEffects::Breath& breath) {
     if (breath.period < 1) return;
@@ -138,7 +113,8 @@ void PictureEffects::Start(const PictureEffect& effect) {
             break;
         case Kind::Blink:
         case Kind::SawBlink:
-            blink = {ColorOf(effect), length, 0, kind == Kind::Blink ? Blink::backAndForth : Blink::sawTooth};
+            blinkColor = ColorOf(effect);
+            blink = {length, 0, kind == Kind::Blink ? BlinkCycle::backAndForth : BlinkCycle::sawTooth};
             break;
         case Kind::Breathing:
             breath = {.x = p1, .y = p2, .counter = Twice(length), .period = length, .pause = p3};
@@ -170,8 +146,8 @@ void PictureEffects::Advance(int& patternNo) {
                               &pivotScale.frames, &zoom.frames, &angleOffset.frames, &opacityOffset.frames}) {
         frames->Advance();
     }
-    AdvanceShake(shake);
-    AdvanceBlink(blink);
+    shake.Advance();
+    blink.Advance();
     AdvanceBreath(breath);
     AdvanceAnimation(animation, patternNo);
 }
@@ -180,7 +156,7 @@ PictureEffectValues PictureEffects::Evaluate() const {
     const auto [shiftX, shiftY] = shift.Current();
     return {
         .color = ColorOffset(*this),
-        .shift = {ClampToInt(shiftX + Displacement(shake, shake.x)), ClampToInt(shiftY + Displacement(shake, shake.y))},
+        .shift = {ClampToInt(shiftX + shake.Displacement(shake.x)), ClampToInt(shiftY + shake.Displacement(shake.y))},
         .pivot = CurrentPoint(pivot),
         .orbit = CurrentPoint(orbit),
         .pivotScale = pivotScale.Current()[0],

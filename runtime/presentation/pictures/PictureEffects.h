@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Oscillation.h"
 #include "PictureValues.h"
 
 // What the effect command lays over a picture's own position, zoom, angle, opacity, colour and pattern.
@@ -61,17 +62,7 @@ struct PictureEffects {
         Countdown frames;
         bool operator==(const Glow&) const = default;
     };
-    struct Shake {
-        int x = 0, y = 0;
-        int swings = 0, swingFrames = 0, counter = 0;
-        bool operator==(const Shake&) const = default;
-    };
-    struct Blink {
-        enum Mode { backAndForth = 0, sawTooth = 1 };
-        PictureColor color{};
-        int period = 0, counter = 0, mode = backAndForth;
-        bool operator==(const Blink&) const = default;
-    };
+
     struct Breath {
         int x = 0, y = 0;
         int counter = 0, period = 0, pause = 0;
@@ -91,8 +82,9 @@ struct PictureEffects {
     TimedValues<1, 100> pivotScale;  // takes the same frames as the pivot
     TimedValues<2, 100> zoom;
     TimedValues<1> angleOffset, opacityOffset;
-    Shake shake;
-    Blink blink;
+    ShakeMotion shake;
+    PictureColor blinkColor{};
+    BlinkCycle blink;
     Breath breath;
     Animation animation;
 

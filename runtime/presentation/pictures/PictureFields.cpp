@@ -85,7 +85,7 @@ void FirstEffectFields(SaveDataStream& stream, PictureEffects& effects) {
 }
 
 void RepeatingEffectFields(SaveDataStream& stream, PictureEffects& effects) {
-    ColorField(stream, effects.blink.color);
+    ColorField(stream, effects.blinkColor);
     stream.Int32s(effects.blink.period, effects.blink.counter, effects.blink.mode);
     if (auto& breath = effects.breath; stream.version >= 116) {
         stream.Int32s(breath.x, breath.y, breath.counter, breath.period, breath.pause);

@@ -87,12 +87,12 @@ TEST_F(PictureCommands, EffectsReachCharactersAndTheMap) {
           Effect(playerId, Graphic, 0, 0, 0, 0, "p\\v[0].png"), Effect(playerId, Layer, 1, 0, 0, 0, "hole.png"),
           Effect(55, Flash), Effect(MapEffectKind::Zoom, 10, 20, 150, 30), Effect(MapEffectKind::MaskOn)});
     const Game_Character& hero = *FindCharacter(playerId);
-    EXPECT_THAT((std::array{hero.flashColor, hero.flashCount, hero.shakeAmplitudeY, hero.shakeCount, hero.pulsePeriod,
-                            hero.pulseMode, hero.OpacityOffset()}),
-                ElementsAre(0xC86400, 9, 4, 5, 8, PulseMode::SawTooth, -50));
+    EXPECT_THAT((std::array{hero.flashColor, hero.flash.left, hero.shake.y, hero.shake.swings, hero.pulse.period,
+                            hero.pulse.mode, hero.OpacityOffset()}),
+                ElementsAre(0xC86400, 9, 4, 5, 8, BlinkCycle::sawTooth, -50));
     EXPECT_EQ(hero.graphicName, "p7.png");
     EXPECT_THAT(hero.layerNames, testing::Contains("hole.png"));
-    EXPECT_THAT((std::array{gameMap.zoomCenterYTarget, gameMap.zoomTarget, gameSystem.tileMaskMode}),
+    EXPECT_THAT((std::array{gameMap.zoom.target[1], gameMap.zoom.target[2], gameSystem.tileMaskMode}),
                 ElementsAre(20, 150, 1));
 }
 

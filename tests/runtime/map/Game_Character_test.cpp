@@ -76,9 +76,9 @@ TEST_F(CharacterTest, EffectsRunTheirCourse) {
     EXPECT_THAT(course(10, &Game_Character::shakeOffsetX), ElementsAre(0, -4, -8, -4, 0, 4, 8, 4, 0, 0));
     StartCharacterShake(figure, 0, 6, INT32_MAX, 2);
     EXPECT_THAT(course(8, &Game_Character::shakeOffsetY), ElementsAre(0, 6, 0, -6, 0, 6, 0, -6));
-    EXPECT_GE(figure.shakeCount, endlessShake);
+    EXPECT_GE(figure.shake.swings, endlessShake);
 
-    StartCharacterPulse(figure, 200, 100, -5, 2, PulseMode::BackAndForth);
+    StartCharacterPulse(figure, 200, 100, -5, 2, BlinkCycle::backAndForth);
     EXPECT_EQ(figure.pulseColor, 0xC86400);
     EXPECT_THAT(course(5, [](const Game_Character& c) { return c.pulse.counter; }), ElementsAre(1, 2, 3, 0, 1));
 

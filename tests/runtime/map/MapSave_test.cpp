@@ -79,7 +79,7 @@ protected:
             for (const int id : {-4, -3, playerId, 1, 2, 3, 4, 5}) {
                 const Game_Character& c = *FindCharacter(id);
                 seen.insert(seen.end(), {c.GetScreenX(true), c.GetScreenY(true), c.direction, c.pattern, c.moving,
-                                         c.opacity + c.OpacityOffset(), c.flashCount, c.HasGraphic()});
+                                         c.opacity + c.OpacityOffset(), c.flash.left, c.HasGraphic()});
             }
             film.push_back(seen);
         }
@@ -118,7 +118,7 @@ TEST_F(MapSaveTest, OlderSavesHoldLessAndKeepTheirLooks) {
         EXPECT_EQ(At(Event(1)), (Cell{6, 2}));
         EXPECT_FALSE(Event(1).UpdateMovingFlag());
         EXPECT_EQ(Event(2).layerNames.size(), version < 138 ? 0u : 2u);
-        EXPECT_EQ(gameMap.zoomTarget, version < 114 ? 100 : 200);
+        EXPECT_EQ(gameMap.zoom.target[2], version < 114 ? 100 : 200);
 
         std::vector<int32_t> flags = version < 115 ? tilesets[0].flags : before.tileFlags;
         if (version == 137) flags.insert(flags.begin() + 16, 16, 0);

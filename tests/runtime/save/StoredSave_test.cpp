@@ -127,19 +127,19 @@ TEST_P(StoredSaveTest, LoadsWithEveryValueInItsPlace) {
     }
     EXPECT_THAT(Numbers(map.shakeX.power, map.shakeX.speed, map.shakeX.duration, map.shakeX.position, map.shakeY.power),
                 ElementsAre(4, 5, 39, 512, 0));
-    EXPECT_THAT(Numbers(map.zoomCenterXTarget, map.zoomCenterYTarget, map.zoomTarget, map.zoomDuration, map.zoomCount,
-                        map.zoomCenterX, map.zoomCenterY, map.zoomPercent),
+    EXPECT_THAT(Numbers(map.zoom.target[0], map.zoom.target[1], map.zoom.target[2], map.zoom.frames.total,
+                        map.zoom.frames.left, map.zoomCenterX, map.zoomCenterY, map.zoomPercent),
                 ElementsAre(64, 32, 180, 46, 40, 9, 5, 111));
 
     const Game_Event& event = map.events.at(jumper);
     EXPECT_THAT(Numbers(event.x, event.y, event.realX, event.realY, event.jumpCount, event.jumpPeak, event.altitude,
                         event.opacity, event.direction, event.moveSpeed, event.routeIndex),
                 ElementsAre(11, 15, 488, 1086, 12, 9, 13, 201, 6, 1, 4));
-    EXPECT_THAT(Numbers(event.flashColor, event.flashDuration, event.flashCount, event.pulseColor, event.pulsePeriod,
-                        event.pulsePhase, event.pulseMode),
+    EXPECT_THAT(Numbers(event.flashColor, event.flash.total, event.flash.left, event.pulseColor, event.pulse.period,
+                        event.pulse.counter, event.pulse.mode),
                 ElementsAre(0x010203, 41, 35, 0x040506, 42, 6, 1));
-    EXPECT_THAT(Numbers(event.shakeAmplitudeX, event.shakeAmplitudeY, event.shakeCount, event.shakeHalfPeriod,
-                        event.shakePhase, event.shakeOffsetX, event.shakeOffsetY, event.OpacityOffset()),
+    EXPECT_THAT(Numbers(event.shake.x, event.shake.y, event.shake.swings, event.shake.swingFrames, event.shake.counter,
+                        event.shakeOffsetX, event.shakeOffsetY, event.OpacityOffset()),
                 ElementsAre(19, 29, 9, 11, 16, 9, 14, -6));
     EXPECT_EQ(map.events.at(counter).interpreters.at(0).position.line, 2);
 

@@ -43,24 +43,24 @@ TEST_F(SpriteTest, FlashAndPulseAddUp) {
     Game_Character character;
     EXPECT_FALSE(ColorEffectOf(character));
     character.flashColor = 0xC86400;
-    character.flashCount = 5;
-    character.flashDuration = 10;
+    character.flash.left = 5;
+    character.flash.total = 10;
     EXPECT_THAT(ColorEffectOf(character).value(), ElementsAre(127, 0, -127));
     character.pulseColor = 0x64C8C8;
-    character.pulsePeriod = 10;
-    character.pulsePhase = 12;
+    character.pulse.period = 10;
+    character.pulse.counter = 12;
     EXPECT_THAT(ColorEffectOf(character).value(), ElementsAre(127, 51, -76));
-    character.pulseMode = PulseMode::SawTooth;
-    character.pulsePhase = 6;
+    character.pulse.mode = BlinkCycle::sawTooth;
+    character.pulse.counter = 6;
     EXPECT_THAT(ColorEffectOf(character).value(), ElementsAre(127, 102, -25));
 }
 
 TEST_F(SpriteTest, EveryLookOnGrassAndInABush) {
-    const auto flash = [](Game_Character& c, int color) { c.flashColor = color, c.flashCount = c.flashDuration = 9; };
+    const auto flash = [](Game_Character& c, int color) { c.flashColor = color, c.flash.left = c.flash.total = 9; };
     const std::function<void(Game_Character&)> looks[] = {
         [](auto& c) { c.SetCharacterChipLayer("hat.png", 3); },
         [](auto& c) { c.altitude = 10; },
-        [](auto& c) { c.opacityOffsetTarget = -128, c.shadowNumber = noShadow; },
+        [](auto& c) { c.opacityOffset.target[0] = -128, c.shadowNumber = noShadow; },
         [](auto& c) { c.blendMode = 1; },
         [](auto& c) { c.blendMode = 2; },
         [](auto& c) { c.blendMode = 3; },

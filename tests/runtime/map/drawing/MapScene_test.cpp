@@ -263,7 +263,7 @@ TEST_F(SceneTest, NoNumberOfAGameOrASaveBreaksTheDrawing) {
     gameSystem.panorama.number = gameSystem.fog.number = 1;
     ShowMap(garden, {Figure(0, 2, 4), Figure(1, 4, 3)});
     Game_Event& event = gameMap.events[0];
-    event.flashCount = event.pulsePeriod = 5;
+    event.flash.left = event.pulse.period = 5;
     Draw();
     Game_System& system = gameSystem;
     int* const numbers[] = {
@@ -272,8 +272,8 @@ TEST_F(SceneTest, NoNumberOfAGameOrASaveBreaksTheDrawing) {
         &system.fogOpacity,    &system.fog.speedX,    &system.panorama.speedY, &system.panorama.parallaxDivisor,
         &system.smoothMapZoom, &event.direction,      &event.pattern,          &event.opacity,
         &event.blendMode,      &event.fixedCell,      &event.graphicNumber,    &event.chipKind,
-        &event.flashCount,     &event.flashDuration,  &event.flashColor,       &event.pulsePeriod,
-        &event.pulsePhase,     &event.pulseMode};
+        &event.flash.left,     &event.flash.total,    &event.flashColor,       &event.pulse.period,
+        &event.pulse.counter,  &event.pulse.mode};
     const int values[] = {INT_MIN, -100'000, -1, 0, 1, 3, 150, 100'000, INT_MAX};
     SetRandomSeed(1);
     for (int round = 0; round < 1500; ++round) {
