@@ -13,16 +13,14 @@ std::string shownCaption;
 
 std::string TitleCaption() {
     if (!runState.titleOverride.empty()) return runState.titleOverride;
-    return FormatBuiltinText(u"%s%s 　%s　 F4:画面変更 / F8:情報変更", basicGameData.title, basicGameData.titleSuffix,
-                             iniSettings.softMode ? GetBuiltinText(u"【ソフトウェアモード】") : "");
+    return FormatBuiltinText(text::titleCaption, basicGameData.title, basicGameData.titleSuffix,
+                             iniSettings.softMode ? GetBuiltinText(text::softwareMode) : "");
 }
 
 std::string FrameRateCaption() {
-    constexpr const char16_t* skipLevels[] = {u"高スペック用/なめらか", u"中スペック用/ノーマル",
-                                              u"低スペック用/ガクガク"};
-    return FormatBuiltinText(u"[描画FPS%d/内部FPS%d] [%s%s]　 F8:情報変更", runState.drawsPerSecond,
-                             runState.updatesPerSecond, GetBuiltinText(skipLevels[gameSystem.frameSkip]),
-                             GetBuiltinText(u"(F5で変更)"));
+    constexpr const char16_t* skipLevels[] = {text::noFrameSkip, text::someFrameSkip, text::mostFrameSkip};
+    return FormatBuiltinText(text::frameRateCaption, runState.drawsPerSecond, runState.updatesPerSecond,
+                             GetBuiltinText(skipLevels[gameSystem.frameSkip]), GetBuiltinText(text::frameSkipKeyHint));
 }
 
 }  // namespace

@@ -17,15 +17,15 @@ constexpr int bandOpacity = 160;
 std::string PositionText(const Game_Interpreter& interpreter) {
     if (interpreter.IsIdle()) return {};
     const EventPosition& at = interpreter.position;
-    return " <" + FormatBuiltinText(u"Ev%d CommonEv%d %d行", at.eventId, at.commonEventId, at.line) + ">";
+    return " <" + FormatBuiltinText(text::runningEventPosition, at.eventId, at.commonEventId, at.line) + ">";
 }
 
 std::string RunningEvents() {
-    std::string text = GetBuiltinText(u"[実行中イベント]") + PositionText(mainInterpreter);
+    std::string text = GetBuiltinText(text::runningEvents) + PositionText(mainInterpreter);
     for (const Game_Event& event : gameMap.events) {
         for (const Game_Interpreter& interpreter : event.interpreters) text += PositionText(interpreter);
     }
-    text = text + "\n" + GetBuiltinText(u"[実行中並列コモン]");
+    text = text + "\n" + GetBuiltinText(text::runningParallelEvents);
     for (const ParallelCommonEvent& event : gameMap.parallelCommonEvents) {
         for (const Game_Interpreter& interpreter : event.interpreters) text += PositionText(interpreter);
     }
@@ -39,8 +39,7 @@ int Count(const auto& list) { return static_cast<int>(list.size()); }
 void DrawDebugOverlay() {
     if (GetInfoLevel() != InfoLevel::DebugOverlay) return;
     const std::string loaded =
-        FormatBuiltinText(u"[デバッグデータ]　　[ピクチャ %d(画像数%d)] ｽﾌﾟﾗｲﾄ数 %d / [音声数 %d]/ 現在マップ %d",
-                          Count(pictureList.pictureRecords), Count(pictureImageCache.entries),
+        FormatBuiltinText(text::debugCounts, Count(pictureList.pictureRecords), Count(pictureImageCache.entries),
                           qz::GetGraphHandleCount(), Count(soundManager.loaded), gameMap.mapId);
     const std::string place = FormatText(" (%d, %d)\n", gamePlayer.x / 2, gamePlayer.y / 2);
     DrawTextPanel(loaded + place + RunningEvents(), qz::PackScreenColor(0, 0, 0), bandOpacity);

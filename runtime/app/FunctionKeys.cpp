@@ -54,9 +54,9 @@ void SaveDebugLog() {
     constexpr const char* name = "DebugLog.txt";
     if (!TestPlayMode() || !IsDebugWindowOpen()) return;
     if (WriteGameFile(name, GetDebugText()) == WriteResult::Done) {
-        AddDebugText(GetBuiltinText(u"デバッグウィンドウの内容をDebugLog.txtにセーブしました"));
+        AddDebugText(GetBuiltinText(text::debugLogSaved));
     } else {
-        ShowErrorBox(FormatBuiltinText(u"%sに書き込めませんでした。\r\nアクセス権限などをご確認下さい。", name));
+        ShowErrorBox(FormatBuiltinText(text::cannotWriteFile, name));
     }
 }
 
@@ -69,11 +69,8 @@ void ToggleFullScreenOrReloadData() {
     if (!TestPlayMode() || shift) return ToggleFullScreen();
     ReloadGameData();
     for (const char16_t* line :
-         {u"・マップファイル", u"・タイルセット設定", u"・ユーザデータベース・システムデータベース",
-          u"・コモンイベント", u"以上のファイルを最新版に更新しています。",
-          u"※可変データベースは更新されませんのでご注意下さい。",
-          u"【注意】テストプレイ時はShiftを押しながらF11で全画面化になります（【非テストプレイ時】ならF11だけで全画面化"
-          u"です！）"}) {
+         {text::reloadedMaps, text::reloadedTilesets, text::reloadedDatabases, text::reloadedCommonEvents,
+          text::reloadedFilesAbove, text::changeableDatabaseNotReloaded, text::fullScreenKeyInTestPlay}) {
         AddDebugText(GetBuiltinText(line));
     }
 }

@@ -41,7 +41,7 @@ struct Program {
     FramePacer pacer;
 } program;
 
-void ReportStartFailure(const std::string& text) { ShowSystemMessage(GetBuiltinText(u"エラー"), text); }
+void ReportStartFailure(const std::string& text) { ShowSystemMessage(GetBuiltinText(text::errorTitle), text); }
 
 void ReadIniFile() {
     const FileBytes file = ReadGameFile(iniFile).value_or(FileBytes());
@@ -53,14 +53,12 @@ void WriteIniFile(bool starting) {
     iniSettings.starting = starting;
     if (!program.iniIsWritable || WriteGameFile(iniFile, FormatIniSettings(iniSettings)) == WriteResult::Done) return;
     program.iniIsWritable = false;
-    ShowSystemMessage(GetBuiltinText(u"書き込みエラー"),
-                      GetBuiltinText(u"Game.iniに書き込めませんでした。\r\nアクセス権限などをご確認下さい。"));
+    ShowSystemMessage(GetBuiltinText(text::writeErrorTitle), GetBuiltinText(text::cannotWriteIniFile));
 }
 
 bool FindGame() {
     if (!EnterFolder(gameFolders.game) || !FindGameData()) {
-        ReportStartFailure(FormatBuiltinText(
-            u"以下のゲームデータのフォルダが見つかりませんでした、起動を中止します。\r\n\r\n %s", DataPath()));
+        ReportStartFailure(FormatBuiltinText(text::dataFolderIsMissing, DataPath()));
         return false;
     }
     return LoadGameSettings();
@@ -69,21 +67,12 @@ bool FindGame() {
 void WarnOfRisks() {
     const auto versionText = [](int version) { return FormatText("%d.%02d", version / 100, version % 100); };
     if (basicGameData.version > programVersion) {
-        ShowSystemMessage(GetBuiltinText(u"確認"),
-                          FormatBuiltinText(u"編集されたゲームデータのバージョンよりTekto.exeのバージョンの方が\r\n"
-                                            u"古いため、クラッシュする可能性があります。\r\n"
-                                            u"その場合は新しいTekto.exeを使用してください。\r\n\r\n"
-                                            u"ゲームデータのバージョン:%s\r\nTekto.exeのバージョン:%s",
-                                            versionText(basicGameData.version), versionText(programVersion)));
+        ShowSystemMessage(GetBuiltinText(text::confirmTitle),
+                          FormatBuiltinText(text::programIsOlderThanGame, versionText(basicGameData.version),
+                                            versionText(programVersion)));
     }
     if (iniSettings.starting) {
-        ShowSystemMessage(
-            GetBuiltinText(u"確認"),
-            GetBuiltinText(
-                u"前回の起動失敗を検知しました。\r\n"
-                u"このあと起動に失敗した場合は、【ゲームを閉じた後】、以下のどちらかをお試しください。\r\n\r\n"
-                u"-「Config」を起動し「グラフィック表示モード」を「ソフトウェアモード」にする。\r\n\r\n"
-                u"- または「Game.ini」を開き「SoftModeFlag」の行を「SoftModeFlag=1」に書き替える。"));
+        ShowSystemMessage(GetBuiltinText(text::confirmTitle), GetBuiltinText(text::lastStartFailed));
     }
 }
 
@@ -93,10 +82,7 @@ bool StartLibrary() {
     UpdateCaption();
     program.libraryRuns = qz::InitializeLibrary() == 0;
     if (program.libraryRuns) return true;
-    ReportStartFailure(
-        GetBuiltinText(u"起動に失敗しました。\r\nすでにTekto.exeが実行されている可能性があります。\r\n\r\n"
-                       u"※タスクバー上にもGameを確認できない場合は、\r\n　Ctrl+Alt+"
-                       u"Delの「タスクマネージャ」からGameプロセスを切ってください。"));
+    ReportStartFailure(GetBuiltinText(text::cannotStart));
     std::fputs("Tekto needs a screen, and runs once at a time.\n", stderr);
     return false;
 }
@@ -106,9 +92,7 @@ void StartServices(const CommandLine& commandLine) {
     OpenGameResources();
     if (commandLine.debugWindow && iniSettings.windowed) OpenDebugWindow();
     if (basicGameData.usesMidi && !LoadMidiPlayer(gameFolders.game)) {
-        ShowSystemMessage(GetBuiltinText(u"初期化失敗"),
-                          GetBuiltinText(u"実行ファイルの場所に「 GuruGuruSMF4.dll 」が見つかりませんでした。\r\n"
-                                         u"MIDI再生なしで起動します。"));
+        ShowSystemMessage(GetBuiltinText(text::initializationFailedTitle), GetBuiltinText(text::midiPlayerIsMissing));
     }
     qz::InstallGraphRestoreHandler([] { return ReloadGraphicsAfterReset(), 0; });
     StartWatchdog(UsualMemoryBudget());

@@ -14,8 +14,8 @@ void SaveScreenshot() {
                                         now.hour, now.minute, now.second);
     const std::string path = gameFolders.game + name;
     if (qz::SaveDrawTargetToImageFileByName(0, 0, ScreenWidth(), ScreenHeight(), path.c_str(), {}) == 0) {
-        AddDebugText(GetBuiltinText(u"スクリーンショットを撮影しました"));
+        AddDebugText(GetBuiltinText(text::screenshotTaken));
     } else {
-        ShowErrorBox(GetBuiltinText(u"スクリーンショットの保存に失敗しました."), name);
+        ShowErrorBox(GetBuiltinText(text::cannotSaveScreenshot), name);
     }
 }

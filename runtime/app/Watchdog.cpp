@@ -22,7 +22,7 @@ void Check() {
     if (qz::MillisecondsBetween(lastCheck, now) < millisecondsBetweenChecks) return;
     lastCheck = now;
     if (UsedMegabytes() > mostMegabytes) {
-        ReportEventError(GetBuiltinText(u"メモリを使いすぎています。ゲームを終了します。"));
+        ReportEventError(GetBuiltinText(text::tooMuchMemory));
         return RequestStop(1);
     }
     if (qz::MillisecondsBetween(frameStart, now) < longFrame) return;

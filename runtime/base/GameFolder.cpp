@@ -13,8 +13,7 @@ constexpr int64_t largestFile = int64_t{1} << 30;
 
 std::optional<std::string> Resolve(const std::string& folder, std::string_view name) {
     if (StaysInGameFolder(name)) return folder + std::string(name);
-    ShowErrorBox(GetBuiltinText(u"エラー：ゲームフォルダ外部にはファイル出力/読込はできません([./]も使えません)"),
-                 std::string(name));
+    ShowErrorBox(GetBuiltinText(text::fileIsOutsideGame), std::string(name));
     return std::nullopt;
 }
 

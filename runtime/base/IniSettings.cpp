@@ -65,12 +65,9 @@ Game_IniSettings ParseIniSettings(std::string_view text) {
 }
 
 std::string FormatIniSettings(const Game_IniSettings& settings) {
-    return FormatBuiltinText(
-        u"[DEFAULT]\r\nStart=%d\nSoftModeFlag=%d\nWindowModeFlag=%d\n"
-        u"SEandBGM=%d  # 0:SE･BGMなし 1:SEのみ 2:BGMのみ 3:SE+BGMあり\nFrameSkip=%d\nProxy=%s\nProxyPort=%s\n"
-        u"ScreenShotFlag=%d\nF12_Reset=%d\nDisplay_Number=%d\nOld_DirectX_Use=%d\nClipBoard_Use=%d\n"
-        u"MainText_to_ClipBoard=%d\nSelectedText_to_ClipBoard_F2=%d\n",
-        settings.starting, settings.softMode, settings.windowed ? settings.windowSize : 0, settings.sound,
-        settings.frameSkip, settings.proxy, settings.proxyPort, settings.screenshotKey, settings.resetKey,
-        settings.display, settings.oldDirectX, settings.useClipboard, settings.copyMessages, settings.copySelectedText);
+    return FormatBuiltinText(text::iniFileTemplate, settings.starting, settings.softMode,
+                             settings.windowed ? settings.windowSize : 0, settings.sound, settings.frameSkip,
+                             settings.proxy, settings.proxyPort, settings.screenshotKey, settings.resetKey,
+                             settings.display, settings.oldDirectX, settings.useClipboard, settings.copyMessages,
+                             settings.copySelectedText);
 }

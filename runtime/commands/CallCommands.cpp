@@ -41,7 +41,7 @@ void CallCommonEvent(Game_Interpreter& interpreter, int32_t index, int32_t resul
 }
 
 void ReportMissingCommonEvent(int32_t index, const std::string& name = {}) {
-    ReportEventError(FormatBuiltinText(u"存在しないコモンEv%dを呼び出そうとしました", index), name);
+    ReportEventError(FormatBuiltinText(text::commonEventIsMissing, index), name);
 }
 
 }  // namespace
@@ -66,8 +66,8 @@ void ExecCallMapEventCommand(Game_Interpreter& interpreter, const CallMapEventAr
     if (index >= 0 && HasIndex(gameMap.mapData.events[index].pages, call.page)) {
         interpreter.Call(gameMap.mapData.events[index].pages[call.page].commands, {gameMap.mapId, id});
     } else if (TestPlayMode()) {
-        ReportEventError(GetBuiltinText(u"【テストプレイ専用エラー】"),
-                         FormatBuiltinText(u"存在しないマップEv%d,ページ%dを呼び出そうとしました", id, call.page));
+        ReportEventError(GetBuiltinText(text::testPlayErrorTitle),
+                         FormatBuiltinText(text::mapEventIsMissing, id, call.page));
     }
 }
 

@@ -20,8 +20,7 @@ const Game_Database* FindDatabase(int32_t number) {
         return &GetDatabase(static_cast<DatabaseKind>(number));
     }
     const EventPosition& at = runningEventPosition;
-    ReportEventError(FormatBuiltinText(u"Ev%d Common%d Line%d DBの存在しない部分を読みに行こうとしました", at.eventId,
-                                       at.commonEventId, at.line));
+    ReportEventError(FormatBuiltinText(text::databaseIsMissing, at.eventId, at.commonEventId, at.line));
     return nullptr;
 }
 
@@ -46,7 +45,8 @@ DbValue Answer(const Game_Database& database, const AskDatabaseArguments& ask) {
             return GetDbDataName(database, ask.type, ask.index);
         case DatabaseQuestion::ItemName: {
             const DbType* type = FindDbType(database, ask.type);
-            return type && HasIndex(type->items, ask.index) ? type->items[ask.index].name : GetBuiltinText(u"×NoData");
+            return type && HasIndex(type->items, ask.index) ? type->items[ask.index].name
+                                                            : GetBuiltinText(text::noData);
         }
     }
     return 0;
@@ -116,9 +116,9 @@ void ExecFindInDatabaseCommand(Game_Interpreter&, const FindInDatabaseArguments&
 
 void ExecChangeDatabaseRowsCommand(Game_Interpreter&, const ChangeDatabaseRowsArguments& change) {
     if (!HasIndex(changeableDatabase.types, change.type)) {
-        ReportEventError(FormatBuiltinText(u"DB初期化:初期化しようとしたタイプ番号%dがありません", change.type));
+        ReportEventError(FormatBuiltinText(text::typeToChangeIsMissing, change.type));
     } else if (change.data < 0) {
-        ReportEventError(FormatBuiltinText(u"DB操作：データ番号がマイナスです！ => データ %d", change.data));
+        ReportEventError(FormatBuiltinText(text::dataNumberIsNegative, change.data));
     } else {
         ChangeRows(changeableDatabase.types[change.type], static_cast<RowOperation>(change.operation), change.data);
         variablesChanged = true;

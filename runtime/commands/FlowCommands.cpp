@@ -36,10 +36,10 @@ void FollowDirective(std::string_view comment) {
     if (!comment.starts_with(pictureWatch)) return;
     const int picture = LeadingNumber(ExpandName(std::string(comment.substr(pictureWatch.size()))));
     if (watchedPictures.insert(picture).second) {
-        AddDebugText(FormatBuiltinText(u"# 開始 ﾋﾟｸﾁｬ番号監視 %d", picture));
+        AddDebugText(FormatBuiltinText(text::pictureWatchBegins, picture));
     } else {
         watchedPictures.erase(picture);
-        AddDebugText(FormatBuiltinText(u"# 終了 ﾋﾟｸﾁｬ番号監視 %d", picture));
+        AddDebugText(FormatBuiltinText(text::pictureWatchEnds, picture));
     }
 }
 

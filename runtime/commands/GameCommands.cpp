@@ -24,8 +24,7 @@ void ExecSaveCommand(Game_Interpreter&, const SaveArguments& save) {
 void ExecLoadCommand(Game_Interpreter& interpreter, const LoadArguments& load) {
     gameSystem.loadResult = 0;
     if (!interpreter.isMain) {
-        return ReportEventError(
-            GetBuiltinText(u"【エラー】クラッシュの危険があるため、並列実行イベント内でのロードはできません！"));
+        return ReportEventError(GetBuiltinText(text::loadInParallelEvent));
     }
     const std::string name = SaveName(load.slot, load.file);
     if (load.file.empty() && SaveExists(name)) gameSystem.saveNumber = load.slot;

@@ -39,31 +39,31 @@ constexpr std::pair<int, const char*> plainNames[] = {
 };
 
 constexpr std::pair<int, const char16_t*> translatedNames[] = {
-    {key::leftShift, u"左Shift"},
-    {key::rightShift, u"右Shift"},
-    {key::leftControl, u"左Ctrl"},
-    {key::rightControl, u"右Ctrl"},
-    {key::leftAlt, u"左Alt"},
-    {key::rightAlt, u"右Alt"},
-    {key::left, u"←"},
-    {key::up, u"↑"},
-    {key::right, u"→"},
-    {key::down, u"↓"},
-    {key::numpad0, u"テンキー0"},
-    {key::numpad1, u"テンキー1"},
-    {key::numpad2, u"テンキー2"},
-    {key::numpad3, u"テンキー3"},
-    {key::numpad4, u"テンキー4"},
-    {key::numpad5, u"テンキー5"},
-    {key::numpad6, u"テンキー6"},
-    {key::numpad7, u"テンキー7"},
-    {key::numpad8, u"テンキー8"},
-    {key::numpad9, u"テンキー9"},
-    {key::multiply, u"テンキー *"},
-    {key::add, u"テンキー +"},
-    {key::subtract, u"テンキー -"},
-    {key::divide, u"テンキー /"},
-    {key::decimal, u"テンキー ."},
+    {key::leftShift, text::leftShiftKey},
+    {key::rightShift, text::rightShiftKey},
+    {key::leftControl, text::leftControlKey},
+    {key::rightControl, text::rightControlKey},
+    {key::leftAlt, text::leftAltKey},
+    {key::rightAlt, text::rightAltKey},
+    {key::left, text::leftKey},
+    {key::up, text::upKey},
+    {key::right, text::rightKey},
+    {key::down, text::downKey},
+    {key::numpad0, text::numpad0Key},
+    {key::numpad1, text::numpad1Key},
+    {key::numpad2, text::numpad2Key},
+    {key::numpad3, text::numpad3Key},
+    {key::numpad4, text::numpad4Key},
+    {key::numpad5, text::numpad5Key},
+    {key::numpad6, text::numpad6Key},
+    {key::numpad7, text::numpad7Key},
+    {key::numpad8, text::numpad8Key},
+    {key::numpad9, text::numpad9Key},
+    {key::multiply, text::multiplyKey},
+    {key::add, text::addKey},
+    {key::subtract, text::subtractKey},
+    {key::divide, text::divideKey},
+    {key::decimal, text::decimalKey},
 };
 
 }  // namespace
@@ -86,6 +86,5 @@ std::string KeyboardKeyName(int scriptCode) {
 
 std::string PadButtonName(int code) {
     if (code < firstPadCode || code >= firstPadCode + padCodes) return {};
-    const std::string number = std::to_string(code - firstPadCode + 1);
-    return GetBuiltinText(u"ボタン" + std::u16string(number.begin(), number.end()));
+    return PadButtonText(code - firstPadCode + 1);
 }

@@ -47,10 +47,9 @@ void ExecTransferCommand(Game_Interpreter& interpreter, const TransferArguments&
 void ExecEraseEventCommand(Game_Interpreter&, const EraseEventArguments& erase) {
     const EventPosition& running = runningEventPosition;
     if (erase.event == thisEventId && running.eventId < 0 && HasIndex(commonEvents, running.commonEventId)) {
-        return ReportEventError(
-            GetBuiltinText(u"【エラー】イベントの一時消去：コモンイベントを一時消去することはできません。"),
-            FormatBuiltinText(u"コモンイベント %d [%s]", running.commonEventId,
-                              commonEvents[running.commonEventId].name));
+        return ReportEventError(GetBuiltinText(text::cannotEraseCommonEvent),
+                                FormatBuiltinText(text::commonEventAndName, running.commonEventId,
+                                                  commonEvents[running.commonEventId].name));
     }
     if (auto* event = dynamic_cast<Game_Event*>(NamedCharacter(erase.event))) event->StartErase(erase.frames);
 }

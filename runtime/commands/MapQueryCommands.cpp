@@ -99,10 +99,8 @@ void WarnOnceOfPlaceOffMap(const QueryPlaceArguments& query) {
     if (warned || !TestPlayMode() || (query.x >= 0 && query.x <= lastX && query.y >= 0 && query.y <= lastY)) return;
     warned = true;
     if (GameFileExists("Game_PosErrorStop.txt")) return;
-    ReportEventError(
-        GetBuiltinText(
-            u"【変数操作+】ﾃｽﾄﾌﾟﾚｲ専用ｴﾗｰ：指定した「位置」は画面外です (動作は可、このｴﾗｰは1度だけ表示されます)"),
-        FormatBuiltinText(u"指定した位置 X %d Y %d  （マップ限界 X %d  Y %d）", query.x, query.y, lastX, lastY));
+    ReportEventError(GetBuiltinText(text::placeIsOffMap),
+                     FormatBuiltinText(text::placeAndMapLimit, query.x, query.y, lastX, lastY));
 }
 
 }  // namespace

@@ -14,11 +14,9 @@ Game_Character& MemberAt(int place) { return place == 1 ? gamePlayer : gamePlaye
 
 bool CheckPlace(int place) {
     if (place < 1) {
-        ReportEventError(GetBuiltinText(u"キャラ操作エラー：「0」人目以下の値が指定されました"),
-                         GetBuiltinText(u"この指定は「1」人目以上でなければなりません"));
+        ReportEventError(GetBuiltinText(text::partyPlaceTooLow), GetBuiltinText(text::lowestPartyPlace));
     } else if (place > partySize) {
-        ReportEventError(GetBuiltinText(u"キャラ操作エラー：「7」人目以上の値が指定されました"),
-                         GetBuiltinText(u"この指定は「6」人目以下でなければなりません"));
+        ReportEventError(GetBuiltinText(text::partyPlaceTooHigh), GetBuiltinText(text::highestPartyPlace));
     }
     return place >= 1 && place <= partySize;
 }

@@ -21,10 +21,8 @@ namespace {
 
 // The player is asked once in a run.
 std::string ClipboardIfAllowed() {
-    static const bool allowed = AskYesOrNo(
-        GetBuiltinText(u"確認"), GetBuiltinText(u"ゲーム側がクリップボード情報を要求しています。\r\n\r\nクリップボード"
-                                                u"情報を送信しても問題ありませんか？\r\n"
-                                                u"「いいえ」にするとこのプレイ中はクリップボード情報を渡しません。"));
+    static const bool allowed =
+        AskYesOrNo(GetBuiltinText(text::confirmTitle), GetBuiltinText(text::mayGameReadClipboard));
     const std::optional<std::u16string> text = allowed ? qz::GetClipboardText() : std::nullopt;
     return text ? ReplaceAll(WideToUtf8(*text), "\r", "") : "";
 }
@@ -33,8 +31,8 @@ std::string ClipboardIfAllowed() {
 std::string MainEventPath() {
     std::string path;
     const auto add = [&path](const EventPosition& at) {
-        path += "[Ev" + std::to_string(at.eventId) + "/" + FormatBuiltinText(u"ｺﾓﾝ%d/", at.commonEventId) +
-                FormatBuiltinText(u"%d行]", at.line - 1);
+        path += "[Ev" + std::to_string(at.eventId) + "/" + FormatBuiltinText(text::pathCommonEvent, at.commonEventId) +
+                FormatBuiltinText(text::pathLine, at.line - 1);
     };
     for (const RunningList& caller : mainInterpreter.callers) add(caller.position);
     if (!mainInterpreter.IsIdle()) add(mainInterpreter.position);

@@ -44,14 +44,14 @@ void StoreChoiceMargin(int& field, int32_t value) {
 
 void StoreKeyboardCode(int key, int32_t code) {
     if (code < firstKeyboardCode || code >= firstKeyboardCode + keyboardCodes) {
-        return ReportEventError(GetBuiltinText(u"ERROR:キー設定(キーボード)で範囲外(100～355外)の値を与えました"));
+        return ReportEventError(GetBuiltinText(text::keyboardCodeOutOfRange));
     }
     gameSystem.keyConfig.keyboardCodes[key] = code;
 }
 
 void StorePadCode(int key, int32_t code) {
     if (code < firstPadCode || code >= firstPadCode + padCodes) {
-        return ReportEventError(GetBuiltinText(u"ERROR:キー設定(パッド)で範囲外(301～314外)の値を与えました"));
+        return ReportEventError(GetBuiltinText(text::padCodeOutOfRange));
     }
     gameSystem.keyConfig.padMasks[key] = PadMaskOf(code);
 }

@@ -29,12 +29,9 @@ int NewestVersion(DataFileKind kind) { return kind == DataFileKind::Save ? saveV
 
 void SetAsideAsBroken(const std::string& name) {
     const bool renamed = RenameGameFile(name, name + ".broken");
-    ShowSystemMessage(
-        GetBuiltinText(u"ファイル読み込みエラー"),
-        renamed ? FormatBuiltinText(
-                      u"ファイル %s が改竄されたか、破損している可能性があります。\nファイル名を変更しました。", name)
-                : FormatBuiltinText(u"ファイル %s が改竄されたか、破損している可能性があります。\nロードを中止します。",
-                                    name));
+    ShowSystemMessage(GetBuiltinText(text::fileReadErrorTitle),
+                      renamed ? FormatBuiltinText(text::brokenFileWasRenamed, name)
+                              : FormatBuiltinText(text::brokenFileNotLoaded, name));
 }
 
 }  // namespace

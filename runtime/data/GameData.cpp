@@ -25,19 +25,13 @@ bool Accept(const DataFileResult& result, FileMessage missing, FileMessage forei
     const FileMessage message = result.state == DataFileState::Missing   ? missing
                                 : result.state == DataFileState::Damaged ? damaged
                                                                          : foreign;
-    ShowSystemMessage(GetBuiltinText(u"読み込み失敗"), FormatBuiltinText(message, result.where));
+    ShowSystemMessage(GetBuiltinText(text::readFailedTitle), FormatBuiltinText(message, result.where));
     return false;
 }
 
-constexpr FileMessage missingFile = u"データファイル %s がありません";
-constexpr FileMessage foreignFile =
-    u"以下のゲームデータが古すぎるバージョンで読み込めないか、\r\nゲームデータと認識できませんでした。起動を中止します"
-    u"。\r\n\r\n %s";
-constexpr FileMessage damagedFile = u"以下のゲームデータの読み込みに失敗しました。起動を中止します。\r\n\r\n %s";
-
 bool LoadDatabaseFile(const std::string& name, DataFileKind kind, const FileFields& fields) {
-    constexpr FileMessage damaged = u"データベースファイル\n%sが\n破損しているか、バージョンが古い可能性があります。";
-    return Accept(LoadDataFile(name, kind, fields), u"データベースファイル\n%sが\nありませんでした", damaged, damaged);
+    return Accept(LoadDataFile(name, kind, fields), text::databaseFileIsMissing, text::databaseFileIsDamaged,
+                  text::databaseFileIsDamaged);
 }
 
 void AddSpareSoundRows(Game_Database& system) {
@@ -68,7 +62,8 @@ bool WriteMaps(GameData& game) {
 bool LoadBasicGameData() {
     BasicGameData loaded;
     const auto fields = [&](auto& stream) { Fields(stream, loaded); };
-    if (!Accept(LoadDataFile(gameFile, DataFileKind::Game, fields), missingFile, foreignFile, damagedFile))
+    if (!Accept(LoadDataFile(gameFile, DataFileKind::Game, fields), text::dataFileIsMissing, text::dataFileIsForeign,
+                text::dataFileIsDamaged))
         return false;
     basicGameData = std::move(loaded);
     return true;
@@ -93,8 +88,7 @@ bool LoadCommonEvents() {
         stream.Records(loaded);
         stream.Require(loaded.size() <= mostCommonEvents);
     });
-    if (!Accept(result, u"コモンイベントファイル\n%sが\nありませんでした", foreignFile,
-                u"コモンイベントファイル \"%s\"が破損しています。")) {
+    if (!Accept(result, text::commonEventFileIsMissing, text::dataFileIsForeign, text::commonEventFileIsDamaged)) {
         return false;
     }
     commonEvents = std::move(loaded);
@@ -104,7 +98,8 @@ bool LoadCommonEvents() {
 bool LoadTilesets() {
     std::vector<TilesetData> loaded;
     const auto fields = [&](auto& stream) { stream.Records(loaded); };
-    if (!Accept(LoadDataFile(tilesetFile, DataFileKind::Tilesets, fields), missingFile, foreignFile, damagedFile)) {
+    if (!Accept(LoadDataFile(tilesetFile, DataFileKind::Tilesets, fields), text::dataFileIsMissing,
+                text::dataFileIsForeign, text::dataFileIsDamaged)) {
         return false;
     }
     if (loaded.empty()) loaded.emplace_back();

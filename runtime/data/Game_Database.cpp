@@ -10,7 +10,7 @@ namespace {
 constexpr int deepestNameChain = 50;
 
 std::string NameOf(DatabaseKind kind) {
-    constexpr const char16_t* names[] = {u"ユーザDB", u"可変DB", u"システムDB"};
+    constexpr const char16_t* names[] = {text::userDatabase, text::changeableDatabase, text::systemDatabase};
     return GetBuiltinText(names[static_cast<int>(kind)]);
 }
 
@@ -97,21 +97,19 @@ const DbValue* FindDbValue(const Game_Database& database, int type, int data, in
 }
 
 std::string DescribeDbCell(const Game_Database& database, int type, int data, int item) {
-    return FormatBuiltinText(u"【%s】タイプ %d データ番号%d 項目%d(Max%d種)", NameOf(database.kind), type, data, item,
+    return FormatBuiltinText(text::databaseCell, NameOf(database.kind), type, data, item,
                              std::max(GetDbItemCount(database, type), 0));
 }
 
 std::string WhyDbValueIsMissing(const Game_Database& database, int type, int data, int item) {
     const std::string name = NameOf(database.kind);
     if (!FindDbType(database, type)) {
-        return FormatBuiltinText(u"【%s】エラー：存在しないタイプ番号 %d を読みに行っています", name, type);
+        return FormatBuiltinText(text::databaseTypeIsMissing, name, type);
     }
     if (data < 0) {
-        return FormatBuiltinText(u"【%s】エラー：タイプ %d に存在しないデータ番号 %d を読みに行っています", name, type,
-                                 data);
+        return FormatBuiltinText(text::databaseRowIsMissing, name, type, data);
     }
-    return GetBuiltinText(u"エラー：存在しない内容番号を読みに行っています") +
-           ("\n" + DescribeDbCell(database, type, data, item));
+    return GetBuiltinText(text::databaseItemIsMissing) + ("\n" + DescribeDbCell(database, type, data, item));
 }
 
 int GetDbDataCount(const Game_Database& database, int type) {
@@ -126,14 +124,14 @@ int GetDbItemCount(const Game_Database& database, int type) {
 
 std::string GetDbTypeName(const Game_Database& database, int type) {
     const DbType* table = FindDbType(database, type);
-    return table ? table->name : GetBuiltinText(u"×NoData");
+    return table ? table->name : GetBuiltinText(text::noData);
 }
 
 std::string GetDbDataName(const Game_Database& database, int type, int data) {
     const Game_Database* source = &database;
     for (int depth = 0; depth <= deepestNameChain; ++depth) {
         const DbType* table = FindDbType(*source, type);
-        if (!table || !HasIndex(table->rows, data)) return GetBuiltinText(u"×NoData");
+        if (!table || !HasIndex(table->rows, data)) return GetBuiltinText(text::noData);
         switch (table->nameMode) {
             case DataNameMode::Own:
                 return table->rows[data].name;
@@ -147,7 +145,7 @@ std::string GetDbDataName(const Game_Database& database, int type, int data) {
                 type = table->nameType;
         }
     }
-    return GetBuiltinText(u"×LoopError");
+    return GetBuiltinText(text::nameLoopError);
 }
 
 int GetDbNumber(const Game_Database& database, int type, int data, int item) {

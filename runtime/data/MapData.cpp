@@ -21,7 +21,7 @@ void TileFields(SaveDataStream& stream, MapData& map) {
 }
 
 bool Refuse(const std::string& reason) {
-    ShowSystemMessage(GetBuiltinText(u"マップ移動エラー"), reason);
+    ShowSystemMessage(GetBuiltinText(text::transferErrorTitle), reason);
     return false;
 }
 
@@ -33,8 +33,7 @@ int FindMapEventIndex(const MapData& map, int id) {
 }
 
 bool LoadMapFile(MapData& map, std::string_view name) {
-    if (name.empty())
-        return Refuse(GetBuiltinText(u"マップファイル名が設定されていないマップに移動しようとしました。"));
+    if (name.empty()) return Refuse(GetBuiltinText(text::mapHasNoFileName));
     MapData loaded;
     const DataFileResult result = LoadDataFile(name, DataFileKind::Map, [&](auto& stream) { Fields(stream, loaded); });
     switch (result.state) {
@@ -42,12 +41,11 @@ bool LoadMapFile(MapData& map, std::string_view name) {
             map = std::move(loaded);
             return true;
         case DataFileState::Missing:
-            return Refuse(FormatBuiltinText(u"マップファイル %s がありません", result.where));
+            return Refuse(FormatBuiltinText(text::mapFileIsMissing, result.where));
         case DataFileState::BadChecksum:
             return false;
         default:
-            return Refuse(FormatBuiltinText(
-                u"エラー：マップデータ %s が破損しているか、\r\nマップファイル形式ではありません。", result.where));
+            return Refuse(FormatBuiltinText(text::mapFileIsDamaged, result.where));
     }
 }
 

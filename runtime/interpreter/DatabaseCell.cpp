@@ -32,16 +32,14 @@ const DbValue& DatabaseCell::Read() const {
 void DatabaseCell::Write(DbValue value) const {
     Game_Database& target = GetDatabase(database);
     const DbItem* definition = FindItem(*this);
-    if (data < 0) return Report(*this, FormatBuiltinText(u"DB操作：データ番号がマイナスです！ => データ %d", data));
+    if (data < 0) return Report(*this, FormatBuiltinText(text::dataNumberIsNegative, data));
     if (definition && definition->initial.index() != value.index()) {
-        return Report(*this, GetBuiltinText(
-                                 HoldsString() ? u"DB書込 ERROR2：文字列を格納すべき場所に変数を代入しようとしました"
-                                               : u"DB書込 ERROR1：変数を格納すべき場所に文字列を代入しようとしました"));
+        return Report(*this, GetBuiltinText(HoldsString() ? text::numberIntoStringCell : text::stringIntoNumberCell));
     }
     const bool grows = definition && database == DatabaseKind::Changeable && data < DbType::mostRows;
     if (grows && data >= GetDbDataCount(target, type)) ResizeDbType(target, type, data + 1);
     DbValue* cell = FindDbCell(target, type, data, item);
-    if (!cell) return Report(*this, GetBuiltinText(u"エラー：存在しない内容番号を読みに行っています"));
+    if (!cell) return Report(*this, GetBuiltinText(text::databaseItemIsMissing));
     *cell = std::move(value);
     variablesChanged = true;
 }

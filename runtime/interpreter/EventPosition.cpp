@@ -7,9 +7,9 @@ EventPosition runningEventPosition;
 
 std::string FormatEventLocation() {
     const EventPosition& at = runningEventPosition;
-    const std::string event = at.commonEventId >= 0 ? FormatBuiltinText(u"コモンEv %d ", at.commonEventId)
-                                                    : FormatBuiltinText(u"マップEv %d ", at.eventId);
-    return GetBuiltinText(u"処理地点:【") + event + FormatBuiltinText(u"行 %d 】", at.line);
+    const std::string event = at.commonEventId >= 0 ? FormatBuiltinText(text::locationCommonEvent, at.commonEventId)
+                                                    : FormatBuiltinText(text::locationMapEvent, at.eventId);
+    return GetBuiltinText(text::locationOpening) + event + FormatBuiltinText(text::locationLine, at.line);
 }
 
 void ReportEventError(const std::string& first, const std::string& second) {

@@ -62,7 +62,7 @@ void Game_Interpreter::RetryNextFrame() {
 
 bool Game_Interpreter::Call(const EventCommandList& list, const EventPosition& owner, int32_t resultVariable) {
     if (std::ssize(callers) >= deepestCall) {
-        ReportEventError(GetBuiltinText(u"コモンイベントの呼び出しが500階層を超えました、処理できません。"));
+        ReportEventError(GetBuiltinText(text::callsNestTooDeep));
         return false;
     }
     if (list.empty()) return true;
@@ -138,7 +138,7 @@ void Game_Interpreter::LeaveList() {
 }
 
 void Game_Interpreter::StopRunaway() {
-    ReportEventError(GetBuiltinText(u"1フレームあたりの処理が500万回を越えました！ 無限ループに入った疑いがあります"));
+    ReportEventError(GetBuiltinText(text::tooManyCommands));
     frameCommandCount = 0;  // the other interpreters of this frame aren't to blame
     Abort();
 }

@@ -110,21 +110,18 @@ bool WriteString(const VariableAddress& at, const std::string& text) {
 std::string TooFewVariables(const VariableAddress& at) {
     const int needed = at.slot + 1;
     if (at.holder == 0) {
-        return FormatBuiltinText(
-            u"エラー：以下の変数の保存領域が確保されていません、通常変数のサイズを%d個に増やしてください", needed);
+        return FormatBuiltinText(text::tooFewNormalVariables, needed);
     }
-    return FormatBuiltinText(
-        u"エラー：以下の変数の保存領域が確保されていません、予備変数%dのサイズを%d個に増やしてください", at.holder,
-        needed);
+    return FormatBuiltinText(text::tooFewSpareVariables, at.holder, needed);
 }
 
 void ReportUnreadable(int32_t id, const VariableAddress& at) {
     std::string cause;
     if (at.range == Range::Number) cause = TooFewVariables(at);
     if (at.range == Range::OldCommonSelf) {
-        cause = GetBuiltinText(u"読込先IDが1500000～1600000[旧ｺﾓﾝｲﾍﾞﾝﾄｾﾙﾌ変数]です、読み込めません");
+        cause = GetBuiltinText(text::cannotReadOldCommonSelf);
     }
-    ReportEventError(cause, FormatBuiltinText(u"「変数」呼び出し時の呼び出しIDが不適切です => ID %d", id));
+    ReportEventError(cause, FormatBuiltinText(text::variableIsUnreadable, id));
 }
 
 int32_t ReadOrReport(int32_t id, const VariableAddress& at) {
@@ -138,15 +135,14 @@ std::string WhyUnwritable(int32_t id, const VariableAddress& at) {
         case Range::Number:
             return TooFewVariables(at);
         case Range::NoEventSelf:
-            return FormatBuiltinText(
-                u"マップEvのセルフ変数に格納しようとしましたが、呼出元マップEvがありませんでした => %d", id);
+            return FormatBuiltinText(text::selfVariableWithoutEvent, id);
         case Range::OldCommonSelf:
-            return GetBuiltinText(u"格納先IDが1500000～1600000[旧ｺﾓﾝｲﾍﾞﾝﾄｾﾙﾌ変数指定]です､格納できません");
+            return GetBuiltinText(text::cannotWriteOldCommonSelf);
         case Range::CommonString:
-            return GetBuiltinText(u"整数をコモンセルフの文字列域に代入しようとしました");
+            return GetBuiltinText(text::numberIntoCommonString);
         default:
             if (id >= variableId::first) return {};
-            return FormatBuiltinText(u"変数操作エラーD：999999以下の場所に格納しようとしました > %d", id);
+            return FormatBuiltinText(text::targetIsNoVariable, id);
     }
 }
 
@@ -180,8 +176,7 @@ void WriteAnyVariable(int32_t id, int32_t value, const EventPosition& owner) {
     variablesChanged = true;
     const VariableAddress at = DecodeVariableId(id, owner);
     if (WriteNumber(at, value)) return;
-    ReportEventError(WhyUnwritable(id, at),
-                     FormatBuiltinText(u"格納先 %d 代入値 %d  変数処理:エラー、代入できません", id, value));
+    ReportEventError(WhyUnwritable(id, at), FormatBuiltinText(text::cannotStoreNumber, id, value));
 }
 
 bool IsStringVariable(int32_t id, const EventPosition& owner) {
@@ -213,11 +208,8 @@ void WriteStringVariable(int32_t id, std::string text, const EventPosition& owne
     const VariableAddress at = DecodeVariableId(id, owner);
     if (WriteString(at, text)) return;
     const bool commonNumber = at.range == Range::CommonNumber;
-    ReportEventError(
-        commonNumber ? GetBuiltinText(u"文字列をコモンセルフの整数域に代入しようとしました") : "",
-        FormatBuiltinText(
-            u"格納先 %d 代入値「%s」  文字列操作：「文字列」を格納すべき場所に「変数」を代入しようとしました", id,
-            std::string(CutToBytes(text, shownBytes))));
+    ReportEventError(commonNumber ? GetBuiltinText(text::stringIntoCommonNumber) : "",
+                     FormatBuiltinText(text::cannotStoreString, id, std::string(CutToBytes(text, shownBytes))));
 }
 
 void Fields(SaveDataStream& stream, Game_Variables& variables) {

@@ -101,11 +101,8 @@ bool MapFields(SaveDataStream& stream, Game_Map& map, bool withTiles) {
 }
 
 void WarnOfMissingEvents() {
-    ShowErrorBox(
-        GetBuiltinText(u"【警告】エディットにより、これから表示しようとしているマップのイベント数が、セーブ時より少なく"
-                       u"なっています！"),
-        GetBuiltinText(u"安全のため、この後、マップを再移動するなどして、マップの再読み込みを行ってください。"),
-        GetBuiltinText(u"このままイベントを起動させると、IDズレや強制終了エラーが発生する可能性があります"));
+    ShowErrorBox(GetBuiltinText(text::mapHasFewerEvents), GetBuiltinText(text::enterMapAgain),
+                 GetBuiltinText(text::eventIdsMayBeMixedUp));
 }
 
 // Whatever a save says, the party keeps its ids.

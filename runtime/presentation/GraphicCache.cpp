@@ -48,20 +48,16 @@ int ReadGraph(const std::string& name) {
     if (!path) return -1;
     const auto file = ReadDataFile(name);
     if (!file) {
-        ShowErrorBox(GetBuiltinText(u"■LoadGraphic error:以下のファイルが見つかりません"),
-                     FormatBuiltinText(u"■エラー:「%s」が見つかりません\n", *path),
-                     GetBuiltinText(u"ファイル読み込みエラー　※このままプレイを続行すると強制終了の恐れがあります"));
+        ShowErrorBox(GetBuiltinText(text::graphicIsMissing), FormatBuiltinText(text::missingGraphicPath, *path),
+                     GetBuiltinText(text::readErrorMayCrash));
         return -1;
     }
     const int graph = qz::CreateGraphFromImageInMemory(*file);
     if (graph >= 0) return graph;
     if (IsMovieFileName(name)) {
-        ShowErrorBox(GetBuiltinText(u"■LoadGraphic error:動画ファイルは読み込めません"), name);
+        ShowErrorBox(GetBuiltinText(text::graphicIsAMovie), name);
     } else {
-        ShowErrorBox(
-            GetBuiltinText(u"【アクセスエラー】ファイルにアクセスできませんでした。 "),
-            GetBuiltinText(u"WindowsVistaの場合「管理者として実行」でゲームを起動することで問題が解消されます。"),
-            name);
+        ShowErrorBox(GetBuiltinText(text::cannotAccessFile), GetBuiltinText(text::runAsAdministrator), name);
     }
     return -1;
 }
@@ -116,9 +112,8 @@ bool ReLoadGraphic(GraphicsReload reason) {
     for (const auto& [name, entry] : cache.entryByName) {
         const auto file = ReadDataFile(name);
         if (!file) {
-            ShowErrorBox(
-                FormatBuiltinText(u"■ReLoadGraphic error:ファイル %s が見つかりません\n%s", DataPath() + name, name),
-                GetBuiltinText(u"ファイル読み込みエラー"));
+            ShowErrorBox(FormatBuiltinText(text::reloadedGraphicIsMissing, DataPath() + name, name),
+                         GetBuiltinText(text::fileReadErrorTitle));
             return false;
         }
         CachedGraphic& graphic = cache.entries[entry];
@@ -137,9 +132,8 @@ int LoadDividedGraphic(const std::string& name, CellGrid grid, std::vector<int>*
     if (!path) return -1;
     if (!DataFileExists(name)) {
         if (!quiet) {
-            ShowErrorBox(
-                FormatBuiltinText(u"■ファイル %s (分割 %d,%d)が見つかりません\n", *path, grid.columns, grid.rows),
-                GetBuiltinText(u"ファイル読み込みエラー"));
+            ShowErrorBox(FormatBuiltinText(text::dividedGraphicIsMissing, *path, grid.columns, grid.rows),
+                         GetBuiltinText(text::fileReadErrorTitle));
         }
         return -1;
     }
@@ -147,8 +141,7 @@ int LoadDividedGraphic(const std::string& name, CellGrid grid, std::vector<int>*
     const int graph = TestPlayMode() ? qz::CreateGraphFromImageInMemory(ReadDataFile(name).value_or(FileBytes()))
                                      : qz::LoadGraphFile(path->c_str());
     if (graph < 0) {
-        ShowErrorBox(FormatBuiltinText(u"【ERROR】 ファイル[ %s ]が正常に読み込めませんでした。", name), {},
-                     FormatEventLocation());
+        ShowErrorBox(FormatBuiltinText(text::fileIsUnreadable, name), {}, FormatEventLocation());
         return -1;
     }
     if (cells && (grid.columns > 1 || grid.rows > 1)) *cells = Divide(WholeImage(graph), grid).graphs;

@@ -22,12 +22,11 @@ constexpr size_t mostPendingSaves = 8;
 std::map<std::string, Game_SaveSnapshot, std::less<>> pendingSaves;
 std::optional<std::string> requestedLoad;
 
-std::string SaveErrorTitle() { return GetBuiltinText(u"【セーブエラー】"); }
+std::string SaveErrorTitle() { return GetBuiltinText(text::saveErrorTitle); }
 
 bool AcceptName(std::string_view name) {
     if (StaysInGameFolder(name)) return true;
-    ReportEventError(GetBuiltinText(u"[セーブ処理] ﾃｽﾄ専用ｴﾗｰ:絶対ｱﾄﾞﾚｽ指定か上位ﾌｫﾙﾀﾞ指定(..)が行われています。"),
-                     GetBuiltinText(u"ゲームフォルダ外部にはファイル出力できません。"));
+    ReportEventError(GetBuiltinText(text::saveNameLeavesGame), GetBuiltinText(text::cannotWriteOutsideGame));
     return false;
 }
 
@@ -35,33 +34,25 @@ void WriteSave(const std::string& name, Game_SaveSnapshot& snapshot) {
     const auto file = PackDataFile(DataFileKind::Save, [&](auto& stream) { WriteSnapshot(stream, snapshot); });
     const WriteResult result = file ? WriteGameFile(name, *file) : WriteResult::Failed;
     if (result == WriteResult::NoSpace) {
-        ShowErrorBox(GetBuiltinText(u"セーブ処理エラー：ハードディスク容量が足りませんでした"),
-                     GetBuiltinText(u"不要なデータを削除して、ファイル容量を増やしてください"), name);
+        ShowErrorBox(GetBuiltinText(text::noSpaceForSave), GetBuiltinText(text::freeSomeSpace), name);
     } else if (result != WriteResult::Done) {
-        ShowErrorBox(
-            SaveErrorTitle(),
-            GetBuiltinText(u"エラー：セーブデータが保存できませんでした、ファイルのアクセス権限を確認してください"),
-            name);
+        ShowErrorBox(SaveErrorTitle(), GetBuiltinText(text::cannotWriteSave), name);
     }
 }
 
 void SetAside(const std::string& name, const char* ending, const std::string& reason) {
     const bool renamed = RenameGameFile(name, name + ending);
-    ShowErrorBox(SaveErrorTitle(), reason,
-                 renamed ? name : FormatBuiltinText(u"ファイル 「%s」 を削除して下さい", name));
+    ShowErrorBox(SaveErrorTitle(), reason, renamed ? name : FormatBuiltinText(text::pleaseDeleteFile, name));
 }
 
 // Only what is a save, and no good one, is renamed: a script may have named any file.
 void ReportRefusedSave(const std::string& name, DataFileState state, const std::string& title) {
     if (state == DataFileState::Foreign || state == DataFileState::OtherVersion) {
-        ShowErrorBox(SaveErrorTitle(),
-                     FormatBuiltinText(u"【ERROR】 ファイル[ %s ]が正常に読み込めませんでした。", name));
+        ShowErrorBox(SaveErrorTitle(), FormatBuiltinText(text::fileIsUnreadable, name));
     } else if (title != basicGameData.title) {
-        SetAside(name, ".anotherGame",
-                 FormatBuiltinText(
-                     u"異なるゲーム「%s」のセーブデータをロードしようとしました。セーブファイル名を変更します", title));
+        SetAside(name, ".anotherGame", FormatBuiltinText(text::saveIsOfAnotherGame, title));
     } else {
-        SetAside(name, ".broken", GetBuiltinText(u"セーブデータが破損しています、.brokenファイルに置き換えました"));
+        SetAside(name, ".broken", GetBuiltinText(text::saveIsDamaged));
     }
 }
 

@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "QzChar.h"
+#include "TextConvert.h"
 
 namespace {
 
@@ -22,12 +23,7 @@ struct BuiltinText {
 
 constexpr BuiltinText builtinTexts[] = {
 #define TEXT(japanese, english) {u##japanese, {{japanese, u##japanese}, {english, u##english}}},
-#define SAME(text) TEXT(text, text)
-#include "BuiltinTextsErrors.inc"
-#include "BuiltinTextsStartup.inc"
-#include "BuiltinTextsVariables.inc"
-#undef TEXT
-#undef SAME
+#include "BuiltinTexts.inc"
 };
 
 const Translation& Find(std::u16string_view key) {
@@ -45,6 +41,12 @@ const Translation& Find(std::u16string_view key) {
 
 const char* GetBuiltinText(std::u16string_view key) { return Find(key).text; }
 const char16_t* GetBuiltinTextW(std::u16string_view key) { return Find(key).wideText; }
+
+const char* PadButtonText(int number) { return GetBuiltinText(u"ボタン" + Utf8ToWide(std::to_string(number))); }
+
+const char* MissingBracketText(std::string_view code) {
+    return GetBuiltinText(u"エラー：" + Utf8ToWide(code) + u"の「]」が見つかりません");
+}
 
 std::string FormatText(const char* format, ...) {
     va_list arguments;

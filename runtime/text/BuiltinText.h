@@ -9,9 +9,21 @@
 
 // Every text that the program itself shows or writes, in Japanese and in English. Its Japanese text is its key.
 
+// The keys by name, as in GetBuiltinText(text::saveIsDamaged).
+namespace text {
+#define NAMED(name, japanese, english) inline constexpr const char16_t* name = u##japanese;
+#define TEXT(japanese, english)
+#include "BuiltinTexts.inc"
+}  // namespace text
+
 // The text in the language of the moment, which stays valid for ever; "<ERROR STRING>" for an unknown key.
 const char* GetBuiltinText(std::u16string_view key);  // in UTF-8
 const char16_t* GetBuiltinTextW(std::u16string_view key);
+
+// The name of a pad's button 1 to 15.
+const char* PadButtonText(int number);
+// The error for a control code, such as "\c", whose "]" is missing.
+const char* MissingBracketText(std::string_view code);
 
 // printf in UTF-8. A text of the game may be an argument, never the format.
 std::string FormatText(const char* format, ...);

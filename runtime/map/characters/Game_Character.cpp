@@ -188,12 +188,8 @@ void Game_Character::PlaceCharacter(int toX, int toY, PlaceUnit unit) {
     if (gameMap.Loaded()) {
         const int width = gameMap.GetMapWidth(), height = gameMap.GetMapHeight();
         if (toX / perTile >= width || toY / perTile >= height) {
-            ShowErrorBox(
-                FormatBuiltinText(u"エラー：キャラクター%dをマップ外[X%d Y%d](Map%d)に場所移動させようとしました", id,
-                                  toX, toY, gameMap.mapId),
-                FormatBuiltinText(u"強制的にマップ内におさめます、このマップ最大位置は[%d,%d]です", width - 1,
-                                  height - 1),
-                FormatEventLocation());
+            ShowErrorBox(FormatBuiltinText(text::characterPlacedOffMap, id, toX, toY, gameMap.mapId),
+                         FormatBuiltinText(text::movedOntoMap, width - 1, height - 1), FormatEventLocation());
             toX = std::min(toX, width - 1);
             toY = std::min(toY, height - 1);
         }

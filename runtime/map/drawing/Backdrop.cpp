@@ -79,8 +79,8 @@ void Backdrop::ApplyNumber() {
         if (GetDbItemCount(systemDatabase, systemType::panoramas) > 3) settings.parallaxDivisor = item(3);
     }
     if (!Load(fileName)) {
-        ShowErrorBox(IsFog() ? FormatBuiltinText(u"フォグ画像%d番に変更されましたが、画像がありません！", number_)
-                             : FormatBuiltinText(u"遠景画像%d番に変更されましたが、画像がありません！", number_),
+        ShowErrorBox(IsFog() ? FormatBuiltinText(text::fogRowHasNoImage, number_)
+                             : FormatBuiltinText(text::panoramaRowHasNoImage, number_),
                      fileName);
         settings.text.clear();
     } else if (!fileName.empty()) {
@@ -102,9 +102,7 @@ void Backdrop::ApplyText() {
         settings.parallaxDivisor = std::clamp(LeadingNumber(lines[3]), -largestParallaxDivisor, largestParallaxDivisor);
     }
     if (!Load(fileName)) {
-        ShowErrorBox(GetBuiltinText(IsFog() ? u"フォグ画像が変更されましたが、以下の画像はありません！"
-                                            : u"遠景画像が変更されましたが、以下の画像はありません！"),
-                     fileName);
+        ShowErrorBox(GetBuiltinText(IsFog() ? text::fogImageIsMissing : text::panoramaImageIsMissing), fileName);
     } else if (fileName.empty()) {
         settings.number = BackdropSettings::none;
     } else {
@@ -133,11 +131,9 @@ void Backdrop::CheckSize() const {
     const int width = CachedGraphicAt(imageEntry_).width, height = CachedGraphicAt(imageEntry_).height;
     if (width >= GameWidth() && height >= GameHeight()) return;
     using Format = BuiltinFormat<int, int, int, int>;
-    constexpr Format fog = u"変更されたフォグ画像が、１画面以上のサイズになっていません！ > 横%d 縦%d (必須 %dx%d以上)";
-    constexpr Format panorama =
-        u"変更された遠景画像が、１画面以上のサイズになっていません！ > 横%d 縦%d (必須 %dx%d以上)";
+    constexpr Format fog = text::fogIsTooSmall, panorama = text::panoramaIsTooSmall;
     ShowErrorBox(FormatBuiltinText(IsFog() ? fog : panorama, width, height, GameWidth(), GameHeight()), fileName_,
-                 GetBuiltinText(u"このままでは正常に表示されません、画像のサイズを１画面分に増やしてください"));
+                 GetBuiltinText(text::enlargeImageToScreen));
 }
 
 void Backdrop::UpdateScroll() {

@@ -91,9 +91,8 @@ void Game_CharacterSprite::LoadLayers(Game_Character& character) {
         }
         if (layer.entry == noGraphicEntry || FitsBody(layer)) continue;
         const CachedGraphic& image = CachedGraphicAt(layer.entry);
-        ShowErrorBox(FormatBuiltinText(u"重ねキャラチップのサイズがベースと異なります！ > 横%d 縦%d (ベース %d x %d)",
-                                       image.width, image.height, body_.cellWidth * Grid().columns,
-                                       body_.cellHeight * Grid().rows),
+        ShowErrorBox(FormatBuiltinText(text::layerDiffersFromBody, image.width, image.height,
+                                       body_.cellWidth * Grid().columns, body_.cellHeight * Grid().rows),
                      layer.fileName, FormatEventLocation());
         character.layerNames[index].clear();
         layer = {};

@@ -9,8 +9,7 @@ namespace {
 constexpr int patternsPerAutotile = 5;
 
 void ReportWrongSize(std::string what) {
-    ShowErrorBox(std::move(what), GetBuiltinText(u"このままでは強制終了の可能性があります。"),
-                 GetBuiltinText(u"「タイルセット設定」で適切なタイル用ファイルを選択してください"));
+    ShowErrorBox(std::move(what), GetBuiltinText(text::gameMayCrash), GetBuiltinText(text::chooseSuitableTileFile));
 }
 
 int LoadCells(const std::string& name, int side) {
@@ -23,8 +22,7 @@ int LoadBaseImage(const std::string& name) {
     if (entry == noGraphicEntry) return entry;
     const int width = CachedGraphicAt(entry).width;
     if (width != chipsPerRow * TileSize()) {
-        ReportWrongSize(FormatBuiltinText(u"基本タイルセットの横サイズが%dピクセルになっていません！ => 横%dピクセル",
-                                          chipsPerRow * TileSize(), width));
+        ReportWrongSize(FormatBuiltinText(text::tilesetHasWrongWidth, chipsPerRow * TileSize(), width));
     }
     return entry;
 }
@@ -33,9 +31,8 @@ int LoadAutotileImage(const std::string& name) {
     const int entry = LoadCells(name, TileSize() / 2);
     const int width = CachedGraphicAt(entry).width, height = CachedGraphicAt(entry).height;
     if (entry != noGraphicEntry && (width < TileSize() || height < patternsPerAutotile * TileSize())) {
-        ReportWrongSize(
-            FormatBuiltinText(u"オートタイル「%s」が既定値より小さいサイズです！ => 横%d x 縦%dピクセル(既定 %d x %d)",
-                              name, width, height, TileSize(), patternsPerAutotile * TileSize()));
+        ReportWrongSize(FormatBuiltinText(text::autotileIsTooSmall, name, width, height, TileSize(),
+                                          patternsPerAutotile * TileSize()));
     }
     return entry;
 }

@@ -128,8 +128,6 @@ void TilePasses::DrawZoomed(const Square& square) const {
 void TilePasses::ReportNegativeTile(int32_t value, int layer, int column, int row) {
     failed_ = true;
     ShowErrorBox(
-        GetBuiltinText(u"【エラー】"),
-        GetBuiltinText(u"存在しないタイル番号でマップを表示しています、指定箇所を今使用中のチップで上書きしてください"),
-        FormatBuiltinText(u"　=>　タイルID %d 　座標(レイヤー%d X:%d Y:%d)", value, layer + 1,
-                          columns_.firstTile + column, rows_.firstTile + row));
+        GetBuiltinText(text::errorHeading), GetBuiltinText(text::tileNumberIsInvalid),
+        FormatBuiltinText(text::tileAndPlace, value, layer + 1, columns_.firstTile + column, rows_.firstTile + row));
 }

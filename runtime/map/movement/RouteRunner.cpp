@@ -18,10 +18,10 @@ int32_t Refuse(std::u16string_view why) {
 
 int32_t Rewrite(int32_t argument, const Game_Character& character, Runner runner) {
     if (variableId::InRange(argument, variableId::thisCommonSelf)) {
-        return Refuse(u"[動作指定]ではコモンセルフ変数を利用できません。");
+        return Refuse(text::commonSelfInRoute);
     }
     if (variableId::InRange(argument, variableId::thisEventSelf) && character.InParty()) {
-        return Refuse(u"[動作指定]主人公あるいは仲間に対してはセルフ変数を利用できません。");
+        return Refuse(text::selfVariableInPartyRoute);
     }
     argument = ResolveSelfVariable(argument, character);
     return runner == Runner::Forced ? ResolveCharacterItem(argument, character) : argument;

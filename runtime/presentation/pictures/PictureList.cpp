@@ -36,10 +36,7 @@ PictureLocation RunningPictureLocation() {
 int64_t NumbersIn(int first, int last) { return std::abs(int64_t{last} - first) + 1; }
 
 void WarnOfMany(int first, int last) {
-    ShowErrorBox(
-        GetBuiltinText(
-            u"[ピクチャ表示] 10000枚以上のピクチャを同時表示しようとしています！　クラッシュの危険性があります！"),
-        FormatText("%d - %d", first, last));
+    ShowErrorBox(GetBuiltinText(text::tooManyPictures), FormatText("%d - %d", first, last));
 }
 
 bool HasRoomFor(int first, int last) {

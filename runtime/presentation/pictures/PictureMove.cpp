@@ -86,9 +86,9 @@ void AimPictureAtLook(Game_Picture& picture, const PictureSettings& settings) {
 
 bool StartPictureMove(Game_Picture& picture, int frames) {
     if (picture.IsImage() && picture.source && picture.patternNo > picture.CellCount()) {
-        ReportEventError(FormatBuiltinText(u"ｴﾗｰ【ピクチャ】パターン番号が大きすぎます！ >ID%d パターン%d(Max%d)",
-                                           picture.pictureNumber, picture.patternNo, picture.CellCount()),
-                         GetBuiltinText(u"※ディレイが設定されていた場合は、↓の位置とは異なります"));
+        ReportEventError(
+            FormatBuiltinText(text::patternIsTooLarge, picture.pictureNumber, picture.patternNo, picture.CellCount()),
+            GetBuiltinText(text::delayMovesLocation));
         return false;
     }
     picture.move.Start(std::max(frames, 0));

@@ -70,8 +70,7 @@ void WritePictureListSave(SaveDataStream& stream, const Game_PictureList& list) 
 void ReportUnsavedPictures() {
     const int count = static_cast<int>(CountSaved(pictureList));
     if (count <= maxSavedPictures) return;
-    ReportEventError(
-        FormatBuiltinText(u"ピクチャ%d枚のうち、セーブされるのは番号の小さい%d枚だけです", count, maxSavedPictures));
+    ReportEventError(FormatBuiltinText(text::tooManyPicturesToSave, count, maxSavedPictures));
 }
 
 bool ReadPictureListSave(SaveDataStream& stream, Game_PictureList& list) {

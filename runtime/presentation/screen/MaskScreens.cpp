@@ -42,8 +42,7 @@ int MaskImage(const std::string& name) {
     const auto path = ResolveDataFile(name);
     const int image = masks.images[name] = path ? qz::LoadMaskImageFile(path->c_str()) : -1;
     if (path && image < 0) {
-        ShowErrorBox(GetBuiltinText(u"■LoadGraphic error:以下のファイルが見つかりません"), name,
-                     GetBuiltinText(u"ファイル読み込みエラー　※このままプレイを続行すると強制終了の恐れがあります"));
+        ShowErrorBox(GetBuiltinText(text::graphicIsMissing), name, GetBuiltinText(text::readErrorMayCrash));
     }
     return image;
 }

@@ -55,32 +55,25 @@ std::optional<FileBytes> ReadSoundFile(const std::string& name, Report reportMis
 
 void ReportMissingRowFile(SoundType type, int row, const std::string& name) {
     const int list = SoundDbType(type);
-    ShowErrorBox(
-        GetBuiltinText(u"音声ファイル読み込みエラー"),
-        name.empty()
-            ? FormatBuiltinText(
-                  u"ｼｽﾃﾑDBﾀｲﾌﾟ%d-%d のファイル名を読み込もうとしましたが空欄です。ファイル名を設定してください。", list,
-                  row)
-            : FormatBuiltinText(u"ｼｽﾃﾑDBﾀｲﾌﾟ%d-%d:%s が見つかりません", list, row, DataPath() + name),
-        FormatEventLocation());
+    ShowErrorBox(GetBuiltinText(text::soundReadErrorTitle),
+                 name.empty() ? FormatBuiltinText(text::soundRowHasNoFile, list, row)
+                              : FormatBuiltinText(text::soundRowFileIsMissing, list, row, DataPath() + name),
+                 FormatEventLocation());
 }
 
 void ReportMisplacedMidi(SoundType type, const std::string& name) {
-    ShowErrorBox(type == SoundType::Bgs ? GetBuiltinText(u"音声ファイル読み込みエラー  BGSにMIDIが設定されています")
-                                        : GetBuiltinText(u"音声ファイル読み込みエラー　SEにMIDIが設定されています"),
+    ShowErrorBox(type == SoundType::Bgs ? GetBuiltinText(text::midiAsAmbience) : GetBuiltinText(text::midiAsEffect),
                  name, FormatEventLocation());
 }
 
 std::optional<FileBytes> ReadNamedSoundFile(const std::string& name) {
     const std::string fullName = DataFolder() + name;
     if (ContainsAny(fullName, {".png", ".PNG", ".jpg", ".JPG"})) {
-        ShowErrorBox(GetBuiltinText(u"音声ファイル読み込みエラー　強制終了の可能性があります"),
-                     FormatBuiltinText(u"ｻｳﾝﾄﾞ:ﾌｧｲﾙ「%s」は画像ファイルの可能性があります", fullName),
-                     FormatEventLocation());
+        ShowErrorBox(GetBuiltinText(text::soundReadErrorMayCrash),
+                     FormatBuiltinText(text::soundFileMayBeImage, fullName), FormatEventLocation());
     }
     return ReadSoundFile(name, [&] {
-        ShowErrorBox(GetBuiltinText(u"音声ファイル読み込みエラー"),
-                     FormatBuiltinText(u"ｻｳﾝﾄﾞ:ﾌｧｲﾙ「%s」が見つかりません\n", fullName));
+        ShowErrorBox(GetBuiltinText(text::soundReadErrorTitle), FormatBuiltinText(text::soundFileIsMissing, fullName));
     });
 }
 
@@ -123,9 +116,8 @@ void PrepareSoundTables() {
         if (!IsMidiName(name)) continue;
         soundManager.bgmRowIsMidi[row] = MidiRow::Missing;
         const auto image = ReadSoundFile(name, [&] {
-            ShowErrorBox(GetBuiltinText(u"MIDI読み込みエラー"),
-                         FormatBuiltinText(u"[初期化]MIDIファイル Type%d-%d:%s が見つかりません\n",
-                                           SoundDbType(SoundType::Bgm), row, name));
+            ShowErrorBox(GetBuiltinText(text::midiReadErrorTitle),
+                         FormatBuiltinText(text::midiFileIsMissing, SoundDbType(SoundType::Bgm), row, name));
         });
         if (image) AddMidiSong(row, *image);
     }

@@ -13,7 +13,6 @@
 #include "RunState.h"
 #include "ScreenMetrics.h"
 #include "Strings.h"
-#include "TextConvert.h"
 
 namespace {
 
@@ -57,17 +56,16 @@ void ReportMissingBracket(const ControlToken& token) {
     if (token.kind == Kind::Variable && token.detail != 0) name = "\\v?";
     if (token.kind == Kind::Database) name = "\\?db";
     if (name == "\\iS") name = "\\i";
-    ReportFault(GetBuiltinText(u"エラー：" + Utf8ToWide(name) + u"の「]」が見つかりません"));
+    ReportFault(MissingBracketText(name));
 }
 
 std::string EscapeOf(EscapeCode code, int value) {
     if (code == EscapeCode::Color && value > highestColor) {
-        ReportEventError(GetBuiltinText(u"エラー：\\cの[]内は9999以下までしか受け付けません"),
-                         FormatBuiltinText(u"指定色 > %d", value));
+        ReportEventError(GetBuiltinText(text::textColorTooHigh), FormatBuiltinText(text::givenTextColor, value));
     } else if (code == EscapeCode::FontSlot && (value < 0 || value >= textFontSlots)) {
-        ShowErrorBox(GetBuiltinText(u"エラー：\\fontの[ ]内の値が0～3の範囲を超えています"));
+        ShowErrorBox(GetBuiltinText(text::fontSlotOutOfRange));
     } else if (code == EscapeCode::Narrowing && (value < -widestNarrowing || value > widestNarrowing)) {
-        const char* fault = GetBuiltinText(u"エラー：\\-の数値が-100～100の範囲を超えています");
+        const char* fault = GetBuiltinText(text::narrowingOutOfRange);
         if (TestPlayMode()) ReportEventError(fault, std::to_string(value));
     } else if (code == EscapeCode::LineHeight) {
         value = std::min(value, ScreenWidth());
@@ -181,7 +179,7 @@ std::string_view TakeOffAtLine(std::string_view text) {
     const size_t lineFeed = text.find('\n');
     if (lineFeed == text.npos) return {};
     const bool isNumber = lineFeed <= longestAtLine;
-    if (!isNumber) ShowErrorBox(GetBuiltinText(u"＠後に数字だけでなく、文字が入っている可能性があります"));
+    if (!isNumber) ShowErrorBox(GetBuiltinText(text::atLineIsNoNumber));
     WriteVariable(variableId::system, isNumber ? LeadingNumber(text.substr(1, lineFeed - 1)) : 0);
     return text.substr(lineFeed + 1);
 }

@@ -24,9 +24,7 @@ bool CanDrawWith(int font) {
 void ReportUncachedCharacter(std::string character, int size) {
     static std::set<std::pair<std::string, int>> reported;
     if (!reported.emplace(character, size).second) return;
-    ShowErrorBox(FormatBuiltinText(
-        u"次の文字がキャッシュできませんでした。サイズを小さくしてください =>　文字「%s」 フォントサイズ %d", character,
-        size));
+    ShowErrorBox(FormatBuiltinText(text::characterNotCached, character, size));
 }
 
 std::vector<std::string_view> CharactersOf(std::string_view text) {

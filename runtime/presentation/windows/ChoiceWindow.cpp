@@ -118,9 +118,8 @@ void LoadChoiceCursor(GraphicsReload reason) {
     choiceWindow.frame = NineSlice::Load(WindowImage::ChoiceFrame, 1);
     choiceWindow.cursor = NineSlice::Load(WindowImage::ChoiceCursor, choiceWindow.cursorAnimation.FrameCount());
     if (choiceWindow.cursor.graphs.empty() || choiceWindow.cursor.cellHeight != 0) return;
-    ShowErrorBox(GetBuiltinText(u"システムデータベース タイプ10「ウィンドウ画像」、データ2の"),
-                 GetBuiltinText(u"選択肢カーソル指定の「縦分割数」が[画像サイズ/3]を超えています！"),
-                 GetBuiltinText(u"「縦分割数」を減らしてください。一部環境でゲームが強制終了する可能性があります。"));
+    ShowErrorBox(GetBuiltinText(text::choiceCursorRow), GetBuiltinText(text::choiceCursorHasTooManyFrames),
+                 GetBuiltinText(text::useFewerCursorFrames));
 }
 
 void ReleaseChoiceWindowImages() {

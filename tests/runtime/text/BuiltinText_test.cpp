@@ -15,10 +15,7 @@ struct Row {
 };
 constexpr Row rows[] = {
 #define TEXT(japanese, english) {japanese, english, u##japanese},
-#define SAME(text) TEXT(text, text)
-#include "BuiltinTextsErrors.inc"
-#include "BuiltinTextsStartup.inc"
-#include "BuiltinTextsVariables.inc"
+#include "BuiltinTexts.inc"
 };
 
 // What printf would take from the arguments, in order.

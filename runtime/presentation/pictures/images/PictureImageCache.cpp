@@ -91,7 +91,7 @@ void FollowReloadedSource(Game_Picture& picture) {
 }
 
 void ReportFileError(const std::string& reason) {
-    ReportEventError(GetBuiltinText(u"【ピクチャ表示】ファイル読み込みエラー"), reason);
+    ReportEventError(GetBuiltinText(text::pictureReadErrorTitle), reason);
 }
 
 }  // namespace
@@ -102,7 +102,7 @@ int LoadPictureSourceUncached(const std::string& name) {
     const auto path = ResolveDataFile(name);
     if (!path) return -1;
     if (name.starts_with('<') || !DataFileExists(name)) {
-        ReportFileError(FormatBuiltinText(u"%s が見つかりません", *path));
+        ReportFileError(FormatBuiltinText(text::pictureFileIsMissing, *path));
         return -1;
     }
 
@@ -113,8 +113,7 @@ int LoadPictureSourceUncached(const std::string& name) {
         graph = qz::CreateGraphFromImageInMemory(*bytes);
     }
     if (graph == -1) {
-        ReportFileError(FormatBuiltinText(
-            u"%s を読み込みましたが画像データにできませんでした。メモリ不足の疑いがあります。", *path));
+        ReportFileError(FormatBuiltinText(text::pictureFileIsNoImage, *path));
     }
     return graph;
 }
@@ -137,8 +136,8 @@ std::shared_ptr<const PictureImageEntry> AcquirePictureImage(const std::string& 
     pictureImageCache.entries.emplace(name, entry);
 
     if (const PictureImage& image = entry->image; image.columns != divX || image.rows != divY) {
-        ReportEventError(FormatBuiltinText(u"分割数が画像サイズより大きすぎます！ 横%d分割 縦%d分割  サイズX=%d Y=%d",
-                                           divX, divY, image.graphWidth, image.graphHeight));
+        ReportEventError(
+            FormatBuiltinText(text::moreDivisionsThanPixels, divX, divY, image.graphWidth, image.graphHeight));
     }
     return entry;
 }

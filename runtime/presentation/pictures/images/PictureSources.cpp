@@ -56,7 +56,7 @@ void ReadTriangle(Game_Picture& picture, const std::string& name) {
             return;
         }
     }
-    ReportEventError(GetBuiltinText(u"[ピクチャ表示] <TRI-??\?>で入力可能な???は DOWN,LEFT,RIGHT,UP のみです"), name);
+    ReportEventError(GetBuiltinText(text::unknownTriangle), name);
 }
 
 bool ReadShape(Game_Picture& picture, const std::string& name) {
@@ -88,27 +88,23 @@ void ReleaseName(const Game_Picture& picture) {
 bool CheckPictureDivisions(const Game_Picture& picture, int& divX, int& divY) {
     const int number = picture.pictureNumber;
     if ((divX < 1 || divY < 1) && TestPlayMode()) {
-        ReportEventError(
-            FormatBuiltinText(u"[ﾃｽﾄ時専用ｴﾗｰ] ﾋﾟｸﾁｬ %d が分割数(ｻｲｽﾞ)0以下です！ > 横%d 縦%d", number, divX, divY),
-            GetBuiltinText(u"ディレイを使用していた場合は↓と位置が変わることがあります"));
+        ReportEventError(FormatBuiltinText(text::divisionsBelowOne, number, divX, divY),
+                         GetBuiltinText(text::delayMayMoveLocation));
     }
     divX = std::max(divX, 1);
     divY = std::max(divY, 1);
 
     const int64_t cells = int64_t{divX} * divY;
     if (cells >= tooManyCells) {
-        ReportEventError(
-            FormatBuiltinText(u"【エラー】ﾋﾟｸﾁｬ %d の分割数が10000個以上です！ > 横%d 縦%d", number, divX, divY),
-            GetBuiltinText(u"このピクチャは表示されません。分割数は1万個以内にしてください！"));
+        ReportEventError(FormatBuiltinText(text::tooManyDivisions, number, divX, divY),
+                         GetBuiltinText(text::useFewerDivisions));
         return false;
     }
 
     const auto fits = [&] { return qz::GetGraphHandleCount() + cells < tooManyGraphs; };
     if (!fits()) DropUnusedPictureImages();
     if (fits()) return true;
-    ReportEventError(
-        GetBuiltinText(u"総スプライト数が32000を超えました！　これ以上は正常に表示されません。"
-                       u"表示中のピクチャや、ピクチャの分割数を減らしてください"));
+    ReportEventError(GetBuiltinText(text::tooManyGraphs));
     return false;
 }
 
@@ -145,9 +141,7 @@ bool LoadShapeSource(Game_Picture& picture, const std::string& name) {
     if (!name.starts_with('<')) return LoadWindowFrame(picture, name);
     picture.isMovie = false;
     if (ReadShape(picture, name)) return true;
-    ReportEventError(GetBuiltinText(u"[ピクチャ表示]対応する図形モードがありません　＞　") + name,
-                     GetBuiltinText(u"選択例一覧=>[<SQUARE><LINE><TRI-?\?>(?\?=UP/DOWN/LEFT/RIGHT) "
-                                    u"<CIRCLE><GRADX-999-000><GRADY-911-119>]"));
+    ReportEventError(GetBuiltinText(text::unknownShape) + name, GetBuiltinText(text::listOfShapes));
     return false;
 }
 
