@@ -44,6 +44,7 @@ void SettleAfterReset() {
 
 void RunEvents() {
     StartPendingEvent(mainInterpreter);
+    const bool mainEventRan = !mainInterpreter.IsIdle();
     // A game that has just been loaded may have asked for another, and must not get past that line.
     if (!IsLoadRequested()) RunInterpreter(mainInterpreter);
     if (GameGoesOn() && ServeLoadRequest()) {
@@ -52,6 +53,10 @@ void RunEvents() {
     }
     for (ParallelCommonEvent& event : gameMap.parallelCommonEvents) {
         if (GameGoesOn()) RunParallelCommonEvent(event);
+    }
+    // The next main event follows at once, or the player would walk and talk between the two.
+    if (mainEventRan && mainInterpreter.IsIdle() && GameGoesOn() && !screenState.pendingTransfer.requested) {
+        StartPendingEvent(mainInterpreter);
     }
 }
 

@@ -17,6 +17,7 @@ void ExecPlaceCharacterCommand(Game_Interpreter&, const PlaceCharacterArguments&
     if (!character) return;
     character->PlaceCharacter(place.x, place.y, place.halfTiles ? PlaceUnit::HalfTiles : PlaceUnit::Tiles);
     if (!character->isPlayer) return;
+    gamePlayer.stepStarted = false;
     if (gameSystem.cameraLock == 0) CenterCameraOnPlayer();
     gamePlayer.RefreshParty();
 }

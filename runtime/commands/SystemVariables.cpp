@@ -56,6 +56,11 @@ void StorePadCode(int key, int32_t code) {
     gameSystem.keyConfig.padMasks[key] = PadMaskOf(code);
 }
 
+// The display origin runs on beyond the edge of a looping map.
+int PixelOnMap(const MapAxis& axis, int display) {
+    return (axis.loops ? OnRing(display, axis.Quarters()) : display) / quartersPerPixel;
+}
+
 void StoreVolume(int& field, int32_t percent, SoundType track) {
     field = percent;
     RefreshTrackVolume(track);
@@ -191,8 +196,8 @@ constexpr SystemVariable<int32_t> numbers[] = {
     {102, STORED(seVolumePercent)},
 
     // The program.
-    {103, READ(gameMap.displayX / quartersPerPixel)},
-    {104, READ(gameMap.displayY / quartersPerPixel)},
+    {103, READ(PixelOnMap(gameMap.AxisX(), gameMap.displayX))},
+    {104, READ(PixelOnMap(gameMap.AxisY(), gameMap.displayY))},
     {105, READ(frameCommandCount)},
     {106, GetRandomSeed, SetRandomSeed},
     {107, READ(qz::IsWindowActive())},

@@ -2,7 +2,7 @@
 
 #include "Commands.h"
 #include "Game_Map.h"
-#include "Game_ScreenState.h"
+#include "MapScene.h"
 #include "Numbers.h"
 #include "TileValue.h"
 
@@ -37,7 +37,7 @@ void ExecChangeTileSettingCommand(Game_Interpreter&, const ChangeTileSettingArgu
 
 void ExecSwitchTilesetCommand(Game_Interpreter&, const SwitchTilesetArguments& change) {
     gameMap.UseTileset(change.tileset);
-    screenState.tilesetReloadRequested = true;
+    ChangeTileset();
 }
 
 void ExecSetMapTileCommand(Game_Interpreter&, const SetMapTileArguments& tile) {

@@ -91,7 +91,8 @@ void Game_Map::SetupMap(int id, MapData data) {
     UseTileset(mapData.header.tileset);
     displayX = displayY = 0;
     scrollX = scrollY = {};
-    refreshRequested = restoringSave = false;
+    refreshRequested = true;
+    restoringSave = false;
 
     events.clear();
     eventIdByName.clear();

@@ -22,9 +22,10 @@ struct Game_Map {
 
     void ResetGameMap() { *this = {}; }
 
-    // Loads the map and builds its events. A map that can't be loaded is reported and ends the game.
+    // Loads the map and builds its events. Their pages are chosen by the next refresh, since conditions may ask where
+    // other events or the player stand. A map that can't be loaded is reported and ends the game.
     bool SetupMapEvents(int id);
-    // The same with a map that is at hand.
+    // As SetupMapEvents, with a map that is in memory already.
     void SetupMap(int id, MapData data);
     // Takes no more than the tiles, and so the size, from the map's file.
     bool SetCurrentMap(int id);
@@ -32,7 +33,7 @@ struct Game_Map {
     void UseTileset(int number);
     void PlayMapBgmBgs() const;
 
-    // Its frame: pages, scroll, shake, zoom, and every event.
+    // One frame of the map: pages, scroll, shake, zoom, and every event.
     void UpdateGameMap();
     void UpdateScroll();
     void UpdateScreenShake();

@@ -19,9 +19,11 @@ void SetShadow(Game_Character& character, int shadow) {
 }
 
 void SetPixelOffset(Game_Character& character, const CharacterAxis& axis, int pixels) {
+    const int fromX = gamePlayer.realX, fromY = gamePlayer.realY;
     Limit(pixels, 0, HalfTile() - 1);
     character.*axis.real += (pixels - character.*axis.pixelOffset) * quartersPerPixel;
     character.*axis.pixelOffset = pixels;
+    FollowPlayerWithCamera(fromX, fromY);
 }
 
 void SetPosition(Game_Character& character, const CharacterAxis& axis, int64_t cell) {
@@ -29,6 +31,7 @@ void SetPosition(Game_Character& character, const CharacterAxis& axis, int64_t c
     const int to =
         map.loops ? OnRing(cell, map.Cells()) : std::clamp(ClampToInt(cell), 0, std::max(map.Cells() - 2, 0));
     axis.Shift(character, to - character.*axis.grid);
+    if (character.isPlayer && gameSystem.cameraLock == 0) CenterCameraOnPlayer();
 }
 
 void SetItem(Game_Character& character, CharacterQuestion item, int32_t value) {
@@ -77,11 +80,8 @@ std::optional<int32_t> ReadCharacterItem(int32_t characterId, int item) {
 
 bool WriteCharacterItem(int32_t characterId, int item, int32_t value) {
     Game_Character* character = FindCharacter(characterId);
-    if (!character) return false;
-    const int fromX = gamePlayer.realX, fromY = gamePlayer.realY;
-    SetItem(*character, static_cast<CharacterQuestion>(item), value);
-    FollowPlayerWithCamera(fromX, fromY);
-    return true;
+    if (character) SetItem(*character, static_cast<CharacterQuestion>(item), value);
+    return character != nullptr;
 }
 
 std::optional<std::string> ReadCharacterGraphic(int32_t characterId) {

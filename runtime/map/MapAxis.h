@@ -45,6 +45,11 @@ struct MapAxis {
 
     int Wrap(int cell) const { return loops ? OnRing(cell, Cells()) : cell; }
 
+    // Whether the cell lies from `first` to `last`, both included, on any lap of a looping map.
+    bool IsWithin(int cell, int first, int last) const {
+        return loops ? OnRing(cell - first, Cells()) <= last - first : cell >= first && cell <= last;
+    }
+
     // A distance in half tiles, around the edge if that is shorter.
     int Shortest(int distance) const {
         if (!loops) return distance;

@@ -46,14 +46,27 @@ void TilesetFields(SaveDataStream& stream, Game_Map& map) {
     }
 }
 
-// Gives the events that the save holds, which are the first of the map.
-std::span<Game_Event> EventFields(SaveDataStream& stream, Game_Map& map) {
+// The map's event with the id that begins the stream's next record; null when the map has none.
+Game_Event* EventOfNextRecord(SaveDataStream stream, Game_Map& map) {
+    int id = -1;
+    stream.Int32(id);
+    return map.FindEvent(id);
+}
+
+// The events of a save, in its order. The author may have added and removed some since, so they go by their ids.
+struct SavedEvents {
+    std::vector<Game_Event*> list;
+    Game_Event removed;  // takes the records of all that the map no longer has
+};
+
+void EventFields(SaveDataStream& stream, Game_Map& map, SavedEvents& events) {
     const size_t count = stream.Count(map.events.size(), smallestCharacterRecord);
-    if (!stream.Require(count <= largestEventId + 1)) return {};
-    if (count > map.events.size()) map.events.resize(count);
-    const auto saved = std::span(map.events).first(count);
-    for (Game_Event& event : saved) CharacterFields(stream, event);
-    return saved;
+    if (!stream.Require(count <= largestEventId + 1)) return;
+    for (size_t index = 0; index < count; ++index) {
+        Game_Event* event = stream.IsReading() ? EventOfNextRecord(stream, map) : &map.events[index];
+        events.list.push_back(event ? event : &events.removed);
+        CharacterFields(stream, *events.list.back());
+    }
 }
 
 void PageFields(SaveDataStream& stream, Game_Event& event) {
@@ -72,7 +85,7 @@ void PageFields(SaveDataStream& stream, Game_Event& event) {
     if (event.commands.empty()) event.startRequested = false;
 }
 
-void MotionFields(SaveDataStream& stream, Game_Map& map, std::span<Game_Event> events) {
+void MotionFields(SaveDataStream& stream, Game_Map& map, const SavedEvents& events) {
     stream.Int32s(map.frameCounter, map.shakeOffsetX, map.shakeOffsetY);
     for (auto* scroll : {&map.scrollX, &map.scrollY}) stream.Int32s(scroll->sign, scroll->remain, scroll->step);
     for (auto* shake : {&map.shakeX, &map.shakeY}) {
@@ -80,16 +93,22 @@ void MotionFields(SaveDataStream& stream, Game_Map& map, std::span<Game_Event> e
     }
     stream.List32(map.tileTags, [&](uint8_t& tag) { stream.Byte(tag); });
     stream.Int32List(map.originalTileFlags);
-    for (Game_Event& event : events) PageFields(stream, event);
+    for (Game_Event* event : events.list) PageFields(stream, *event);
     stream.Records(map.parallelCommonEvents);
 }
 
-// All that follows the map's number. True when there were tiles.
-bool MapFields(SaveDataStream& stream, Game_Map& map, bool withTiles) {
+struct MapContents {
+    bool hasTiles = false;
+    size_t eventCount = 0;
+};
+
+// All that follows the map's number.
+MapContents MapFields(SaveDataStream& stream, Game_Map& map, bool withTiles) {
     stream.Int32s(map.displayX, map.displayY);
     const bool hasTiles = stream.version >= 105 && TileFields(stream, map.mapData, withTiles);
     TilesetFields(stream, map);
-    const std::span<Game_Event> events = EventFields(stream, map);
+    SavedEvents events;
+    EventFields(stream, map, events);
     if (stream.version >= 114) {
         stream.Int32s(map.zoom.target[0], map.zoom.start[0], map.zoom.target[1], map.zoom.start[1]);
         stream.Int32s(map.zoom.target[2], map.zoom.start[2], map.zoom.frames.total, map.zoom.frames.left);
@@ -97,7 +116,7 @@ bool MapFields(SaveDataStream& stream, Game_Map& map, bool withTiles) {
     }
     stream.Int32List(map.reservedList);
     if (stream.version >= saveVersion::motion) MotionFields(stream, map, events);
-    return hasTiles;
+    return {hasTiles, events.list.size()};
 }
 
 void WarnOfMissingEvents() {
@@ -148,9 +167,10 @@ bool ReadMapSave(SaveDataStream& stream, bool loadMap) {
     if (loadMap) map.ResetGameMap();
     if (loadMap && mapId >= 0 && !map.SetupMapEvents(mapId)) return false;
     map.mapId = mapId;
+    // An older save doesn't tell the events' pages. With none, they would all lose their saved poses to a new one.
+    if (loadMap && stream.version < saveVersion::motion) map.RefreshAllEvents();
 
-    const size_t eventsOfFile = map.events.size();
-    const bool hasTiles = MapFields(stream, map, false);
+    const auto [hasTiles, eventCount] = MapFields(stream, map, false);
     map.displayX = LimitRealPosition(map.displayX);
     map.displayY = LimitRealPosition(map.displayY);
     map.frameCounter = OnRing(map.frameCounter, Game_Map::frameCounterPeriod);
@@ -160,7 +180,7 @@ bool ReadMapSave(SaveDataStream& stream, bool loadMap) {
     map.restoringSave = stream.version < saveVersion::motion;
     if (!stream.Good()) return false;
 
-    if (loadMap && map.events.size() > eventsOfFile) WarnOfMissingEvents();
+    if (loadMap && eventCount > map.events.size()) WarnOfMissingEvents();
     return loadMap || hasTiles || mapId < 0 || map.SetCurrentMap(mapId);
 }
 

@@ -41,14 +41,13 @@ struct TransitionState {
 // The state of a running game that is not saved.
 struct Game_ScreenState {
     SceneIndex sceneIndex = SceneIndex::Title;
-    bool windowsNeedReset =
-        false;  // a game was loaded or reset: the next frame closes the windows and loads their images
+    // A game was loaded or reset: the next frame closes the windows and loads their images.
+    bool windowsNeedReset = false;
 
     WindowState windows;
 
     // The map.
     PendingTransfer pendingTransfer;
-    bool tilesetReloadRequested = false;                       // the frame calls LoadTileset
     bool characterGraphicChanged = false;                      // a character's graphic was changed in this frame
     bool panoramaTextChanged = false, fogTextChanged = false;  // a script has written the layer's text
 

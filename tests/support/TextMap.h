@@ -80,6 +80,7 @@ struct TextMap {
         gamePlayer.PlaceCharacter(playerX, playerY, PlaceUnit::Tiles);
         CenterCameraOnPlayer();
         gamePlayer.RefreshParty();
+        gameMap.RefreshAllEvents();
     }
 
     // Writes its file, for transfers and saves.

@@ -77,6 +77,13 @@ int ChipKindOf(const std::string& name) {
     return marked("T") ? ChipKind::WithStandingCell : ChipKind::Plain;
 }
 
+// The half tile nearest to `cell` on which a character can be placed. Where the map loops, it may stand across the seam
+// or before it. Without a map it may stand anywhere.
+int NearestPlace(const MapAxis& axis, int cell) {
+    if (!gameMap.Loaded() || (axis.loops && cell < axis.Cells())) return cell;
+    return std::clamp(cell, 0, axis.Cells() - 2);
+}
+
 // A copy of an event has its index too, but doesn't stand on the map.
 bool IsIndexedEvent(const Game_Character& character) {
     return HasIndex(gameMap.events, character.eventIndex) && &gameMap.events[character.eventIndex] == &character;
@@ -184,20 +191,15 @@ bool Game_Character::OwnMoveIsDue() const {
 }
 
 void Game_Character::PlaceCharacter(int toX, int toY, PlaceUnit unit) {
-    const int perTile = unit == PlaceUnit::Tiles ? 1 : 2;
-    if (gameMap.Loaded()) {
-        const int width = gameMap.GetMapWidth(), height = gameMap.GetMapHeight();
-        if (toX / perTile >= width || toY / perTile >= height) {
-            ShowErrorBox(FormatBuiltinText(text::characterPlacedOffMap, id, toX, toY, gameMap.mapId),
-                         FormatBuiltinText(text::movedOntoMap, width - 1, height - 1), FormatEventLocation());
-            toX = std::min(toX, width - 1);
-            toY = std::min(toY, height - 1);
-        }
-        toX %= 2 * width;
-        toY %= 2 * height;
+    const int64_t cells = unit == PlaceUnit::Tiles ? 2 : 1;
+    const int askedX = LimitGridPosition(toX * cells), askedY = LimitGridPosition(toY * cells);
+    const int cellX = NearestPlace(gameMap.AxisX(), askedX), cellY = NearestPlace(gameMap.AxisY(), askedY);
+    if (cellX != askedX || cellY != askedY) {
+        ShowErrorBox(FormatBuiltinText(text::characterPlacedOffMap, id, toX, toY, gameMap.mapId),
+                     FormatBuiltinText(text::movedOntoMap, gameMap.GetMapWidth() - 1, gameMap.GetMapHeight() - 1),
+                     FormatEventLocation());
     }
-    const int64_t cells = 2 / perTile;
-    SetGridPosition(LimitGridPosition(toX * cells), LimitGridPosition(toY * cells));
+    SetGridPosition(cellX, cellY);
     pixelOffsetX = pixelOffsetY = 0;
     directionBeforeStart = Direction::None;
     EndGlide();

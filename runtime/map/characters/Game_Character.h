@@ -56,7 +56,7 @@ struct Game_Character {
     void StepCharacter();
     void StepTowardGrid();
 
-    // Puts it there at once. A position beyond the map is reported and moved inside.
+    // Puts the character there at once. A position off the map is reported, and the nearest one on it is taken.
     void PlaceCharacter(int toX, int toY, PlaceUnit unit);
     // The only way to change `x` and `y`: the map keeps track of where its events stand.
     void SetGridPosition(int toX, int toY);

@@ -26,7 +26,7 @@ void ShowNoPage(Game_Event& event) {
     event.moveType = MoveType::None;
 }
 
-// What a save that is being restored knows better.
+// The settings that an older save holds too, and which its loading must therefore not take from the page.
 void TakeLooksAndSpeeds(Game_Event& event, const EventPage& page) {
     event.SetCharacterGraphic(page.graphicName);
     event.walkAnime = page.route.options & MoveRouteData::WalkAnime;
@@ -68,9 +68,10 @@ void ShowPage(Game_Event& event, const EventPage& page) {
 // Whether the player lies in the area of an event-touch page at (x, y) that may start now.
 bool TouchesPlayer(const Game_Event& event, int x, int y, bool reachesTallPlayerBelow) {
     if (event.trigger != StartType::EventTouch || event.Jumping() || !mainInterpreter.IsIdle()) return false;
-    const int below = gamePlayer.y - y;
-    return std::abs(gamePlayer.x - x) <= event.widenX + 1 && -below <= event.widenY + gamePlayer.tall &&
-           below <= event.widenY + (gamePlayer.tall && reachesTallPlayerBelow);
+    const int top = y - event.widenY - gamePlayer.tall;
+    const int bottom = y + event.widenY + (gamePlayer.tall && reachesTallPlayerBelow);
+    return gameMap.AxisX().IsWithin(gamePlayer.x, x - event.widenX - 1, x + event.widenX + 1) &&
+           gameMap.AxisY().IsWithin(gamePlayer.y, top, bottom);
 }
 
 void StepErase(Game_Event& event) {
@@ -103,6 +104,7 @@ void ChasePlayer(Game_Event& event) {
 void MoveOfOwnAccord(Game_Event& event) {
     if (!event.OwnMoveIsDue()) return;
     if (event.moveType == MoveType::Route) RunMoveRoute(event);
+    if (event.forcedRouteActive) return;
     if (event.moveType == MoveType::Random) Wander(event);
     if (event.moveType == MoveType::Approach) ChasePlayer(event);
 }
@@ -134,9 +136,6 @@ Game_Event::Game_Event(int map, MapEventData data) : Game_Event() {
     const int options = eventData.pages.empty() ? 0 : eventData.pages.front().route.options;
     if (options & MoveRouteData::StartHalfLeft) horizontalAxis.Shift(*this, -1);
     if (options & MoveRouteData::StartHalfUp) verticalAxis.Shift(*this, -1);
-    RefreshPage();
-    // The player still has its position on the map that it is leaving.
-    if (trigger == StartType::EventTouch) startRequested = false;
 }
 
 void Game_Event::RefreshLooks() {

@@ -11,6 +11,7 @@ struct Game_Event : Game_Character {
     static constexpr int notErasing = -1;
 
     Game_Event();  // one without pages
+    // Stands where `data` says, and has no active page until RefreshPage.
     Game_Event(int map, MapEventData data);
 
     // Makes the last page whose conditions hold the active one.

@@ -91,6 +91,7 @@ uint8_t FollowerShadow(int index) {
 void RepeatPlayersMoves(const Game_Player& player, Game_Character& follower, int place) {
     const int spacing = gameSystem.party.followerSpacing;
     follower.moveSpeed = player.moveSpeed;
+    follower.stepSize = player.stepSize;
     if (player.followersPending) {
         const int back = place * std::max(spacing, 1);
         if (player.followersLockstep) {
@@ -185,6 +186,7 @@ bool TransferMap(int mapId, int x, int y) {
         gameMap.PlayMapBgmBgs();
     }
     gamePlayer.PlaceCharacter(x, y, PlaceUnit::HalfTiles);
+    gamePlayer.stepStarted = false;
     CenterCameraOnPlayer();
     gameMap.UpdateGameMap();
     gamePlayer.RefreshParty();

@@ -11,9 +11,9 @@ struct Reach {
     int left, right, top, bottom;
 
     bool Finds(const Game_Event& event, StartTypes types) const {
-        return event.x >= left - event.widenX && event.x <= right + event.widenX && event.y >= top - event.widenY &&
-               event.y <= bottom + event.widenY + event.tall && std::ranges::count(types, event.trigger) > 0 &&
-               !event.Jumping();
+        return gameMap.AxisX().IsWithin(event.x, left - event.widenX, right + event.widenX) &&
+               gameMap.AxisY().IsWithin(event.y, top - event.widenY, bottom + event.widenY + event.tall) &&
+               std::ranges::count(types, event.trigger) > 0 && !event.Jumping();
     }
     bool FindsSolid(const Game_Event& event, StartTypes types) const {
         return Finds(event, types) && !event.IsWalkOverEvent();
@@ -27,12 +27,6 @@ Reach BodyAt(int x, int y, int direction, bool withRowAbove) {
     const bool lengthways = direction == Direction::Up || direction == Direction::Down;
     return {x - 1, x + 1 + (lengthways && gamePlayer.pixelOffsetX > 0), y - withRowAbove,
             y + (IsSideways(direction) && gamePlayer.pixelOffsetY > 0)};
-}
-
-int FrontOnMap(const MapAxis& axis, int cell) {
-    if (!axis.loops) return cell;
-    if (cell >= axis.Cells() - 1) return cell - (axis.Cells() - 1);
-    return cell < 0 ? cell + axis.Cells() : cell;
 }
 
 bool StartFirstSolid(const Reach& reach, StartTypes types) {
@@ -69,10 +63,15 @@ bool CheckFrontStart(StartTypes types) {
     const Game_Player& player = gamePlayer;
     const int dx = DeltaX(player.direction), dy = DeltaY(player.direction);
     const int rows = dy < 0 && player.tall ? 2 : player.stepSize;
-    const int x = FrontOnMap(gameMap.AxisX(), player.x + dx * player.stepSize + (dx < 0 && player.pixelOffsetX > 0));
-    const int y = FrontOnMap(gameMap.AxisY(), player.y + dy * rows + (dy < 0 && player.pixelOffsetY > 0));
+    const int x = player.x + dx * player.stepSize + (dx < 0 && player.pixelOffsetX > 0);
+    const int y = player.y + dy * rows + (dy < 0 && player.pixelOffsetY > 0);
     if (StartFirstSolid(BodyAt(x, y, player.direction, player.tall && dy == 0), types)) return true;
-    return IsCounterTileAt(x, y) && StartFirstSolid(BodyAt(x + 2 * dx, y + 2 * dy, Direction::None, false), types);
+    if (!IsCounterTileAt(x, y)) return false;
+
+    // A body fills the lower half of its tile, so whoever stands on the tile below a counter is a row further off.
+    Reach beyond = BodyAt(x + 2 * dx, y + 2 * dy, Direction::None, false);
+    beyond.bottom += dy > 0 && player.stepSize == 1;
+    return StartFirstSolid(beyond, types);
 }
 
 bool CheckTouchStart(int x, int y, int direction) {

@@ -22,10 +22,17 @@ struct Piece {
 };
 
 // Where the image begins along an axis, in eighths of a pixel.
-int WrapPosition(int travel, int size, int display, int parallaxDivisor, int shake) {
+int WrapPosition(int travel, int size, int64_t display, int parallaxDivisor, int shake) {
     constexpr int64_t eighthsPerQuarter = eighthsPerPixel / quartersPerPixel;
     const int64_t parallax = parallaxDivisor == 0 ? 0 : -eighthsPerQuarter * display / parallaxDivisor;
     return FloorRemainder(travel + parallax + shake, size * eighthsPerPixel);
+}
+
+// The display origin on the lap of a looping map that is nearest to `before`, so that it doesn't leap at the seam.
+int64_t Unwound(int display, int64_t before, const MapAxis& axis) {
+    if (!axis.loops) return display;
+    const int halfLap = axis.Quarters() / 2;
+    return before + OnRing(display - before + halfLap, axis.Quarters()) - halfLap;
 }
 
 std::array<Piece, 2> CutAt(int position, int size, int64_t zoomCenter, const MapZoom& zoom) {
@@ -43,6 +50,13 @@ std::array<Piece, 2> CutAt(int position, int size, int64_t zoomCenter, const Map
             Piece{size - pixels, pixels, 0, begin, seam}};
 }
 
+// Fog that multiplies has no opacity. The plain Multiply would ignore its alpha too, and draw its holes black.
+void SetFogBlend() {
+    constexpr std::array modes{qz::BlendMode::Alpha, qz::BlendMode::Add, qz::BlendMode::Subtract};
+    if (gameSystem.fogBlend >= std::ssize(modes)) return SetBlend(qz::BlendMode::MultiplyByParameter, 255);
+    SetBlend(modes[std::max(gameSystem.fogBlend, 0)], std::clamp(gameSystem.fogOpacity, 0, HighestOpacity()));
+}
+
 }  // namespace
 
 bool& Backdrop::TextChanged() const { return IsFog() ? screenState.fogTextChanged : screenState.panoramaTextChanged; }
@@ -50,6 +64,8 @@ bool& Backdrop::TextChanged() const { return IsFog() ? screenState.fogTextChange
 bool Backdrop::Load(const std::string& fileName) {
     fileName_ = fileName;
     travelX_ = travelY_ = 0;
+    displayX_ = gameMap.displayX;
+    displayY_ = gameMap.displayY;
     const bool loaded = LoadGraphic(fileName_);
     imageEntry_ = FindCachedGraphic(fileName_);
     return loaded;
@@ -136,7 +152,13 @@ void Backdrop::CheckSize() const {
                  GetBuiltinText(text::enlargeImageToScreen));
 }
 
+void Backdrop::FollowDisplay() {
+    displayX_ = Unwound(gameMap.displayX, displayX_, gameMap.AxisX());
+    displayY_ = Unwound(gameMap.displayY, displayY_, gameMap.AxisY());
+}
+
 void Backdrop::UpdateScroll() {
+    FollowDisplay();
     const CachedGraphic& image = CachedGraphicAt(imageEntry_);
     if (!IsShown() || image.Graph() < 0) return;
     // At lower frame rates the panorama keeps its pace, and the fog slows down.
@@ -147,20 +169,19 @@ void Backdrop::UpdateScroll() {
 
 void Backdrop::Draw() {
     ApplyChanges();
+    FollowDisplay();
     const CachedGraphic& image = CachedGraphicAt(imageEntry_);
     const MapZoom zoom;
     if (!IsShown() || image.Graph() < 0 || zoom.ShowsNothing()) return;
 
     if (IsFog()) {
-        constexpr std::array modes{qz::BlendMode::Alpha, qz::BlendMode::Add, qz::BlendMode::Subtract,
-                                   qz::BlendMode::Multiply};
-        SetBlend(modes[std::clamp(gameSystem.fogBlend, 0, 3)], std::clamp(gameSystem.fogOpacity, 0, HighestOpacity()));
+        SetFogBlend();
     } else {
         SetBlend(qz::BlendMode::Alpha, HighestOpacity());
     }
     const int divisor = Settings().parallaxDivisor;
-    const int x = WrapPosition(travelX_, image.width, gameMap.displayX, divisor, gameMap.shakeOffsetX);
-    const int y = WrapPosition(travelY_, image.height, gameMap.displayY, divisor, gameMap.shakeOffsetY);
+    const int x = WrapPosition(travelX_, image.width, displayX_, divisor, gameMap.shakeOffsetX);
+    const int y = WrapPosition(travelY_, image.height, displayY_, divisor, gameMap.shakeOffsetY);
     for (const Piece& row : CutAt(y, image.height, zoom.centerY, zoom)) {
         for (const Piece& column : CutAt(x, image.width, zoom.centerX, zoom)) {
             if (column.size <= 0 || row.size <= 0) continue;

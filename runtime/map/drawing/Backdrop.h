@@ -18,11 +18,12 @@ public:
     void ApplyChanges();
     // Shows what a loaded game's settings say, and leaves them as they were saved.
     void Restore();
-    // After the graphic cache was emptied.
+    // Loads its image again, after the graphic cache was emptied.
     void LoadImageAgain();
 
+    // One frame of its own drift.
     void UpdateScroll();
-    // Applies changes first.
+    // Applies what has changed in its settings, and draws it.
     void Draw();
 
 private:
@@ -34,10 +35,12 @@ private:
     // Shows the file that its text names. Further lines give the speeds and the parallax divisor.
     void ApplyText();
     void CheckSize() const;
+    void FollowDisplay();
 
     Kind kind_;
     int number_ = BackdropSettings::none;  // the one that was applied last
     std::string fileName_;
     int imageEntry_ = noGraphicEntry;
-    int travelX_ = 0, travelY_ = 0;  // how far it has scrolled by itself, in eighths of a pixel, within one lap
+    int travelX_ = 0, travelY_ = 0;        // how far it has scrolled by itself, in eighths of a pixel, within one lap
+    int64_t displayX_ = 0, displayY_ = 0;  // the map's display origin, counted on over the laps of a looping map
 };

@@ -44,11 +44,9 @@ std::string ShadowFileOf(const Game_Character& character) {
 }  // namespace
 
 void Game_CharacterSprite::LoadCharacterChips(Game_Character& character) {
-    if (loadFailed_) return;
     const bool bodyChanged = tileGraphic_ != character.graphicNumber || chipKind_ != character.chipKind ||
                              body_.fileName != BodyFileOf(character);
     if (bodyChanged) LoadBody(character);
-    if (loadFailed_) return;
     if (bodyChanged || character.shadowLoaded != character.shadowNumber) LoadShadow(character);
     character.cellWidth = body_.cellWidth;
     character.cellHeight = body_.cellHeight;
@@ -70,7 +68,7 @@ void Game_CharacterSprite::LoadBody(const Game_Character& character) {
         body_ = {fileName, FindCachedGraphic(fileName), chipsPerRow, TileSize(), TileSize()};
     } else {
         body_.columns = ColumnsOf(chipKind_, character.eightDirectionChip);
-        loadFailed_ = !LoadSheet(body_, fileName, Grid());
+        LoadSheet(body_, fileName, Grid());
     }
 }
 
@@ -81,12 +79,12 @@ void Game_CharacterSprite::LoadShadow(Game_Character& character) {
 }
 
 void Game_CharacterSprite::LoadLayers(Game_Character& character) {
-    character.layersChanged = false;
+    character.layersChanged = layerIsMissing_ = false;
     layers_.resize(character.layerNames.size());
     for (size_t index = 0; index < layers_.size(); ++index) {
         SpriteSheet& layer = layers_[index];
         if (!LoadSheet(layer, character.layerNames[index], Grid())) {
-            loadFailed_ = true;
+            layerIsMissing_ = true;
             return;
         }
         if (layer.entry == noGraphicEntry || FitsBody(layer)) continue;

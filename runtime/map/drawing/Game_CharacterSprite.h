@@ -20,8 +20,8 @@ struct SpriteSheet {
 // The images of one character, and how they are put on the screen. It is always handed the same character.
 class Game_CharacterSprite {
 public:
-    // Loads what has changed since the last time, and tells the character the size of its cells. After a sheet or a
-    // layer has failed to load, the sprite loads and draws nothing any more.
+    // Loads what has changed since the last time, and tells the character the size of its cells. A sheet or a
+    // layer that can't be loaded is reported once, and hides the sprite until the character is given another.
     void LoadCharacterChips(Game_Character& character);
 
     // Loads first. Expects the brightness of the screen's tone, and leaves it so.
@@ -41,7 +41,7 @@ private:
     std::vector<SpriteSheet> layers_;
     int tileGraphic_ = -1;  // from 0, the body is this chip of the tile set
     int chipKind_ = 0;
-    bool loadFailed_ = false;
+    bool layerIsMissing_ = false;
 };
 
 // What the character's flash and pulse add to its red, green and blue now, or take from them; nothing while neither

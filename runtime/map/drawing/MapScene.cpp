@@ -59,11 +59,10 @@ void LoadAllImagesAnew() {
     LoadAllChips();
 }
 
-void CatchUpWithMap() {
-    const bool tilesetAskedFor = std::exchange(screenState.tilesetReloadRequested, false);
+void CatchUpWithMap(bool tilesetChanged = false) {
     if (scene.cacheGeneration != GraphicCacheGeneration() || scene.eventSprites.size() != gameMap.events.size()) {
         LoadAllImagesAnew();
-    } else if (tilesetAskedFor || scene.tileset.baseFileName != gameMap.tilesetImage) {
+    } else if (tilesetChanged || scene.tileset.baseFileName != gameMap.tilesetImage) {
         scene.tileset.LoadTileset();
     }
 }
@@ -103,8 +102,10 @@ bool DrawTilesAndCharacters() {
 }  // namespace
 
 void ResetMapScene() {
+    // The fog belongs to no map. Applied anew, it would lose the speeds that a script has given it.
+    Backdrop fog = std::move(scene.fog);
     scene = {};
-    gameSystem.fog.parallaxDivisor = 0;
+    if (gameSystem.fog.number != BackdropSettings::none) scene.fog = std::move(fog);
     CatchUpWithMap();
 }
 
@@ -139,6 +140,8 @@ bool DrawMapScene() {
     SetMaskedDrawing(0);
     return tilesAreSound;
 }
+
+void ChangeTileset() { CatchUpWithMap(true); }
 
 void ChangePanorama() {
     CatchUpWithMap();

@@ -5,20 +5,23 @@
 
 struct Game_Character;
 
-// Starts anew. For a new game, and whenever a map has been set up.
+// Starts anew, but for a fog that is shown. For a new game, and whenever a map has been set up.
 void ResetMapScene();
 
-// The same for a game that was loaded: the panorama and the fog keep the speeds and divisors that were saved.
+// Starts anew for a game that was loaded: the panorama and the fog keep the speeds and divisors that were saved.
 void RestoreMapScene();
 
 // Once an updated frame, after everything has moved: scrolls the panorama and the fog and applies their changes, and
-// loads the tile set and the characters' images if the screen state asks for that.
+// loads the images of the characters whose graphic has changed.
 void UpdateMapScene();
 
 // Draws the panorama, the pictures with numbers below 0, the tiles, the characters and the fog; without a map only the
 // first two and the last. False when it met a tile with a negative value: that has been reported, and the program is
 // asked to stop with exit code 1.
 bool DrawMapScene();
+
+// Loads the images of the tile set that the map has been given, and makes its list of flags reach every chip.
+void ChangeTileset();
 
 // Apply the number that gameSystem has for the layer at once, with the speeds of its row.
 void ChangePanorama();

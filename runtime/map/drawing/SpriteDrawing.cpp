@@ -147,7 +147,7 @@ int Game_CharacterSprite::Cell(const Game_Character& character) const {
 
 void Game_CharacterSprite::DrawCharacterSprite(Game_Character& character) {
     LoadCharacterChips(character);
-    if (loadFailed_ || body_.entry == noGraphicEntry) return;
+    if (layerIsMissing_ || body_.entry == noGraphicEntry) return;
     Stand stand(character);
     if (stand.zoom.ShowsNothing() || stand.IsOffScreen(body_)) return;
     const int cell = Cell(character);

@@ -191,7 +191,7 @@ void MoveBackward(Game_Character& character) {
 
 void MoveTowardCharacter(Game_Character& character, int id) {
     const Game_Character* target = FindCharacter(id);
-    if (target && !gameMap.events.empty()) Approach(character, NearestCell(*target), Move);
+    if (target) Approach(character, NearestCell(*target), Move);
 }
 
 void MoveTowardTile(Game_Character& character, int x, int y) {

@@ -103,12 +103,26 @@ TEST_F(CharacterTest, TheNameTellsTheKindOfSheetAndLayersEndWithAName) {
 }
 
 TEST_F(CharacterTest, APlaceBeyondTheMapIsReportedAndMovedInside) {
-    TextMap(5, 4).Enter();
-    gamePlayer.PlaceCharacter(9, 7, PlaceUnit::HalfTiles);
-    EXPECT_EQ(At(gamePlayer), (Cell{9, 7}));
-    gamePlayer.PlaceCharacter(2, INT32_MAX, PlaceUnit::Tiles);
-    EXPECT_EQ(At(gamePlayer), (Cell{4, 6}));
-    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("[4,3]")));
+    using enum PlaceUnit;
+    const struct {
+        int looping;
+        PlaceUnit unit;
+        Cell asked, taken;
+        bool reported;
+    } cases[] = {
+        {0, HalfTiles, {8, 6}, {8, 6}, false},    {0, HalfTiles, {10, 5}, {8, 5}, true},
+        {0, HalfTiles, {9, 7}, {8, 6}, true},     {0, Tiles, {-1, 3}, {0, 6}, true},
+        {0, Tiles, {2, INT32_MAX}, {4, 6}, true}, {3, HalfTiles, {9, -3}, {9, 5}, false},
+    };
+    for (const auto& [looping, unit, asked, taken, reported] : cases) {
+        TextMap map(5, 4);
+        map.looping = looping;
+        map.Enter();
+        gamePlayer.PlaceCharacter(asked.x, asked.y, unit);
+        StepFrames();
+        EXPECT_EQ(At(gamePlayer), taken);
+        EXPECT_THAT(TakeErrors(), testing::Contains(HasSubstr("[4,3]")).Times(reported ? 1 : 0));
+    }
 }
 
 }  // namespace

@@ -30,6 +30,32 @@ TEST_F(EventTest, TheLastPageThatHoldsIsTheActiveOne) {
     EXPECT_TRUE(Event(1).currentPage == Game_Event::noPage && Event(1).IsWalkOverEvent());
 }
 
+TEST_F(EventTest, APageMayAskWhereALaterEventAndThePlayerStand) {
+    constexpr int32_t xOfEvent2 = 9'100'020, playersX = 9'099'980;
+    TextMap map({"1.2."});
+    map.AddPage(1).conditions = {{xOfEvent2, Comparison::Equal, 2}, {playersX, Comparison::Equal, 3}};
+    ASSERT_TRUE(map.Store());
+    ASSERT_TRUE(TransferMap(0, 6, 0));
+    EXPECT_EQ(Event(1).currentPage, 1);
+}
+
+TEST_F(EventTest, AForcedRouteStopsAWalkAtRandom) {
+    TextMap map(9, 9);
+    map.AddEvent(1, 4, 4).route = {.moveType = MoveType::Random, .moveFrequency = 0};
+    map.Enter();
+    gameSystem.eventsMoveFreely = true;
+    Play(script::StartWalk(1, {{Go::Wait, 60}, Go::MoveRight}));
+    StepFrames(62);
+    EXPECT_EQ(At(Event(1)), (Cell{9, 8}));
+}
+
+TEST_F(EventTest, CharactersApproachEachOtherOnAMapWithoutEvents) {
+    TextMap({"@..."}).Enter();
+    gamePlayer.followers[0].PlaceCharacter(3, 0, PlaceUnit::Tiles);
+    Play(script::Walk(playerId, {{Go::ApproachCharacter, firstFollowerId}}));
+    EXPECT_EQ(At(gamePlayer), (Cell{1, 0}));
+}
+
 TEST_F(EventTest, ANewPageResetsTheFacingOnlyInNewerGames) {
     for (const auto& [version, direction] : {std::pair{316, 8}, {317, 2}}) {
         StartOver();

@@ -25,6 +25,7 @@ TEST_F(PlayerTest, EventsStartByKeyAndByTouch) {
         Body body;
         const char* keys;  // "!" confirms
         int runs;
+        int looping = 0;
     };
     using enum StartType;
     const Case cases[] = {
@@ -34,6 +35,8 @@ TEST_F(PlayerTest, EventsStartByKeyAndByTouch) {
         {"too far", {"@.1"}, ActionKey, Solid, "6!", 0},
         {"only bumping", {"@1"}, ActionKey, Solid, "66", 0},
         {"across a counter", {"@=1"}, ActionKey, Solid, "6!", 1},
+        {"across a counter from above", {"@", "=", "1"}, ActionKey, Solid, "2!", 1},
+        {"across a counter from below", {"1", "=", "@"}, ActionKey, Solid, "8!", 1},
         {"not across a wall", {"@#1"}, ActionKey, Solid, "6!", 0},
         {"standing on it", {"@1"}, ActionKey, Unseen, "66!", 1},
         {"facing one that can be walked on", {"@1"}, ActionKey, Unseen, "6!", 0},
@@ -44,10 +47,14 @@ TEST_F(PlayerTest, EventsStartByKeyAndByTouch) {
         {"before its widening", {"@..1"}, PlayerTouch, Widened, "666", 0},
         {"the key doesn't touch", {"@", "1"}, PlayerTouch, Solid, "!", 0},
         {"bumping into one that touches", {"@1"}, EventTouch, Solid, "6", 1},
+        {"bumping across the seam", {"@..1"}, PlayerTouch, Solid, "4", 1, 1},
+        {"facing it across the seam", {"1", ".", ".", "@"}, ActionKey, Solid, "22!", 1, 2},
+        {"not around a map that doesn't loop", {"@..1"}, PlayerTouch, Solid, "4", 0, 2},
     };
     for (const Case& row : cases) {
         StartOver();
         TextMap map(row.map);
+        map.looping = row.looping;
         EventPage& page = map.Page(1);
         page.startType = row.type;
         page.commands = Add(V(0), 1);
@@ -106,6 +113,30 @@ TEST_F(PlayerTest, KeysCountOnlyWhenNothingHoldsThePlayer) {
     }
 }
 
+TEST_F(PlayerTest, KeysDoNotCountBetweenTwoMainEvents) {
+    TextMap map({"@...", "1..."});
+    map.Page(1).startType = StartType::Autorun;
+    map.Page(1).commands = script::Wait(3);
+    map.Enter();
+    inputState.direction8 = Direction::Right;
+    StepFrames(20);
+    EXPECT_EQ(At(gamePlayer), (Cell{0, 0}));
+}
+
+TEST_F(PlayerTest, ATransferInMidStepIsNoArrival) {
+    TextMap map({"@..1"});
+    map.Page(1).startType = StartType::PlayerTouch;
+    map.Page(1).graphicNumber = -1;
+    map.Page(1).commands = Add(V(0), 1);
+    map.Enter();
+    inputState.direction8 = Direction::Right;
+    StepFrames(2);
+    inputState.direction8 = Direction::None;
+    ASSERT_TRUE(TransferMap(0, 6, 0));
+    StepFrames(3);
+    EXPECT_EQ(ReadVariable(V(0)), 0);
+}
+
 TEST_F(PlayerTest, FollowersTrailOrKeepInStep) {
     TextMap(20, 1).Enter();
     gameSystem.party.followerSpacing = 1;
@@ -114,6 +145,9 @@ TEST_F(PlayerTest, FollowersTrailOrKeepInStep) {
     gamePlayer.followersLockstep = true;
     WalkByKeys("66");
     EXPECT_THAT(FollowersColumns(), ElementsAre(5, 4, 3, 2, 2));
+
+    Play(script::Walk(playerId, {Go::WholeTileSteps, Go::MoveRight, Go::HalfTileSteps}));
+    EXPECT_THAT(FollowersColumns(), ElementsAre(7, 6, 5, 4, 4));
 
     gamePlayer.followersLockstep = false;
     gamePlayer.RefreshParty();
@@ -139,6 +173,10 @@ TEST_F(PlayerTest, TheCameraFollowsFromTheMiddleToTheEdge) {
     gameSystem.cameraLock = 0;
     WalkByKeys(std::string(20, '3'));
     EXPECT_EQ((Cell{gameMap.displayX, gameMap.displayY}), (Cell{4 * 32 * 4, 0}));
+
+    constexpr int32_t playersX = 9'099'980;
+    for (const int x : {0, 12}) WriteVariable(playersX, x);
+    EXPECT_EQ(gamePlayer.GetScreenX(true), 320);
 }
 
 TEST_F(PlayerTest, NothingJumpsOnTheScreenAtTheSeamOfALoopingMap) {
@@ -155,6 +193,8 @@ TEST_F(PlayerTest, NothingJumpsOnTheScreenAtTheSeamOfALoopingMap) {
             const Cell after = screenPosition(gamePlayer.followers[4]);
             ASSERT_LE(std::abs(after.x - before.x) + std::abs(after.y - before.y), 12);
             ASSERT_LE(std::abs(gamePlayer.x - 22), 23);
+            ASSERT_LT(ReadVariable(script::Sys(103)), 22 * 32);
+            ASSERT_LT(ReadVariable(script::Sys(104)), 17 * 32);
         }
     };
     for (const int direction : {7, 3}) expectSteady([=] { inputState.direction8 = direction; });

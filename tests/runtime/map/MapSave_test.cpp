@@ -138,7 +138,7 @@ TEST_F(MapSaveTest, TheMapMayHaveBeenEditedSince) {
 
     ASSERT_TRUE(Load(withTiles));
     EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("[Warning]")));
-    EXPECT_EQ(gameMap.events.size(), 5u);
+    EXPECT_EQ(gameMap.events.size(), 3u);
     EXPECT_EQ(gameMap.GetTileAt(4, 6, 1), firstChipId + 1);
     StepFrames(30);
 
@@ -153,6 +153,20 @@ TEST_F(MapSaveTest, TheMapMayHaveBeenEditedSince) {
     ASSERT_TRUE(ReadMapSave(stream, false));
     EXPECT_EQ(gameMap.GetMapWidth(), 4);
     EXPECT_EQ(gameMap.GetTileAt(6, 0, 0), firstChipId + 1);
+}
+
+TEST_F(MapSaveTest, EventsAreMatchedByTheirIds) {
+    TextMap before({"@2.4.6"});
+    before.Enter();
+    for (const int id : {2, 4, 6}) Event(id).opacity = id;
+    const Bytes save = Save();
+    ASSERT_TRUE(TextMap({"12...6"}).Store());
+
+    ASSERT_TRUE(Load(save));
+    StepFrames();
+    std::vector<std::array<int, 3>> events;
+    for (const Game_Event& event : gameMap.events) events.push_back({event.id, event.x, event.opacity});
+    EXPECT_THAT(events, ElementsAre(ElementsAre(1, 0, 255), ElementsAre(2, 2, 2), ElementsAre(6, 10, 6)));
 }
 
 TEST_F(MapSaveTest, ASaveWithoutAMapLoads) { EXPECT_TRUE(Load(Save()) && !gameMap.Loaded()); }

@@ -61,6 +61,33 @@ TEST_F(BackdropTest, AtHalfTheFrameRateThePanoramaKeepsItsPaceAndTheFogSlowsDown
     EXPECT_EQ(gameSystem.fog.text, "");
 }
 
+TEST_F(BackdropTest, ItDoesNotLeapAtTheSeamOfALoopingMap) {
+    ShowMap({std::string(11, ' ')});
+    gameMap.loopX = true;
+    SetPanoramaText("dot.png\n0\n0\n2");
+    gameMap.displayX = (11 * tile - 6) * quartersPerPixel;
+    EXPECT_THAT(DotAfter(1), Pair(3, 0));
+}
+
+TEST_F(BackdropTest, FogThatMultipliesLeavesTheMapAloneWhereItIsTransparent) {
+    Paint("dusk.png", width, height, [](int x, int) { return x < 8 ? red : 0; });
+    ShowMap({"."}, {Figure(0, 0, 0, "white$.png")});
+    gameSystem.fog = {.number = BackdropSettings::byText, .text = "dusk.png"};
+    gameSystem.fogBlend = 3;
+    EXPECT_EQ(PureColorAt(4, 4), red);
+    EXPECT_EQ(PureColorAt(12, 4), white);
+}
+
+TEST_F(BackdropTest, ANewMapLeavesTheFogAsScriptsHaveSetIt) {
+    gameSystem.fog.number = 1;
+    ChangeFog();
+    gameSystem.fog.speedX = 3;
+    gameSystem.fog.parallaxDivisor = 4;
+    ShowMap({" "});
+    EXPECT_EQ(PureColorAt(4, 0), white);
+    EXPECT_THAT(std::pair(gameSystem.fog.speedX, gameSystem.fog.parallaxDivisor), Pair(3, 4));
+}
+
 TEST_F(BackdropTest, ANewMapsTextIsNotLostToTheOldMapsNumber) {
     gameSystem.panorama.number = 0;
     ShowMap({" "});

@@ -74,17 +74,25 @@ TEST_F(SpriteTest, EveryLookOnGrassAndInABush) {
     EXPECT_TRUE(LooksLike(Draw(), TEST_DATA "/looks.png"));
 }
 
-TEST_F(SpriteTest, BadImagesAreReportedOnce) {
+TEST_F(SpriteTest, BadImagesAreReportedOnceAndCanBeReplaced) {
     ShowMap({"...", "..."}, {Figure(0, 0, 1), Figure(1, 1, 1, "")});
     const TestPicture before = Draw();
     gameMap.events[0].SetCharacterChipLayer("fog.png", 1);
-    for (const char* graphic : {"none.png", "none.png", "hero.png"}) {
+    for (const char* graphic : {"none.png", "none.png"}) {
         gameMap.events[1].SetCharacterGraphic(graphic);
         UpdateMapScene();
         EXPECT_EQ(Draw(), before);
     }
     EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("width128 height96 (base 48 x 96)"), HasSubstr("none.png")));
     EXPECT_THAT(gameMap.events[0].layerNames, ElementsAre(""));
+
+    gameMap.events[1].SetCharacterGraphic("white$.png");
+    EXPECT_EQ(PureColorAt(24, 24), white);
+    gameMap.events[1].SetCharacterChipLayer("none.png", 1);
+    EXPECT_EQ(Draw(), before);
+    gameMap.events[1].SetCharacterChipLayer("", 1);
+    EXPECT_EQ(PureColorAt(24, 24), white);
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("none.png")));
 }
 
 }  // namespace

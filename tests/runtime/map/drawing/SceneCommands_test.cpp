@@ -61,7 +61,8 @@ TEST_F(SceneCommandsTest, TileFlagsAndTileSetsChangeWhatIsSeen) {
     Paint("lava.png", tile, 5 * tile, [](int, int) { return red; });
     tilesets.push_back(tilesets[0]);
     tilesets[1].imageNames[1] = "lava.png";
-    Run(line::SwitchTileset{1});
+    EXPECT_EQ(Run(line::SwitchTileset{1}), 0);
+    EXPECT_TRUE(HasIndex(gameMap.tileFlags, firstChipId + Blue)) << "or it would be a wall until the frame ends";
     EXPECT_EQ(PureColorAt(24, 8), red);
 }
 
@@ -74,7 +75,7 @@ TEST_F(SceneCommandsTest, ScreenCommandsSetTheirEffectsAndWait) {
 
     EXPECT_EQ(Run({line::SetTransition{-2, 8, true}, ChangeOver(line::FreezeScreen{true})}), 8);
     EXPECT_EQ(gameSystem.transition.imageId, crossFadeTransition);
-    EXPECT_FALSE(!screenState.transition.frozen);
+    EXPECT_TRUE(screenState.transition.frozen);
     Run({line::Transition{}, line::EndTransition{}, line::FreezeScreen{false}});
     EXPECT_TRUE(!screenState.transition.frozen && !screenState.transition.active);
 
