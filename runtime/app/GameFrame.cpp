@@ -133,16 +133,16 @@ bool DrawGameFrame() {
     if (screenState.transition.prepared) return false;
     if (screenState.transition.fadesToBlack) {
         qz::ClearDrawTarget();
-        DrawTransition();  // of a screen that has been through the filters already
+        DrawTransition();
         return true;
     }
     ApplyScreenFilter(FilterPass::Begin);
     qz::ClearDrawTarget();
     DrawMapLayer();
     DrawFrontLayers();
-    DrawTransition();
     DrawTextInput();
-    DrawDebugOverlay();
     ApplyScreenFilter(FilterPass::Screen);
+    DrawTransition();  // the old screen has been through the filters already
+    DrawDebugOverlay();
     return true;
 }

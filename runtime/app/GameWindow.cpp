@@ -21,6 +21,15 @@ constexpr int smallestScalePercent = 25, largestScalePercent = 800;
 // How full screen is made while Game.ini asks for it.
 WindowMode fullScreenMode = WindowMode::Borderless;
 
+// The library pumps messages during a change of mode, and may restore its device then. The game's handles are gone at
+// that time, and everything is loaded when the change is over.
+bool modeIsChanging = false;
+
+int RestoreLostGraphics() {
+    if (!modeIsChanging) ReloadGraphicsAfterReset();
+    return 0;
+}
+
 void ApplyWindowSize() {
     constexpr double steps[Game_IniSettings::windowSizes] = {1, 1.5, 2};
     qz::SetWindowScale(basicGameData.zoom * steps[iniSettings.windowSize - 1]);
@@ -54,16 +63,20 @@ void PrepareGameWindow() {
     if (iniSettings.softMode) qz::EnableHardwareAcceleration(false);
 }
 
+void InstallRestoreHandler() { qz::InstallGraphRestoreHandler(RestoreLostGraphics); }
+
 WindowMode GetWindowMode() { return iniSettings.windowed ? WindowMode::Window : fullScreenMode; }
 
 void SetWindowMode(WindowMode mode) {
     if (mode == GetWindowMode()) return;
+    modeIsChanging = true;
     // The library takes up another kind of full screen only on its way into it.
     if (mode != WindowMode::Window && !iniSettings.windowed) qz::ChangeWindowMode(true);
     iniSettings.windowed = mode == WindowMode::Window;
     if (!iniSettings.windowed) fullScreenMode = mode;
     ApplyWindowMode();
     iniSettings.windowed = qz::IsWindowedMode();
+    modeIsChanging = false;
     RestoreGraphicsCallback();
 }
 

@@ -94,7 +94,7 @@ void StartServices(const CommandLine& commandLine) {
     if (basicGameData.usesMidi && !LoadMidiPlayer(gameFolders.game)) {
         ShowSystemMessage(GetBuiltinText(text::initializationFailedTitle), GetBuiltinText(text::midiPlayerIsMissing));
     }
-    qz::InstallGraphRestoreHandler([] { return ReloadGraphicsAfterReset(), 0; });
+    InstallRestoreHandler();
     StartWatchdog(UsualMemoryBudget());
     SetRandomSeed(static_cast<int32_t>(qz::GetMicrosecondCount()));
 }

@@ -11,8 +11,10 @@ inline constexpr int language = 138;       // holds the language of the built-in
 // parallel scripts; of pictures the starts of moves, passing effects, how far a text is revealed, and delayed commands.
 // After an older save the characters stand still.
 inline constexpr int motion = 141;
+// Holds the mask screen, which is off after an older save, and text pictures of any length.
+inline constexpr int mask = 142;
 
 // What is written. Each version has a stored save in tests/runtime/save/data.
-inline constexpr int current = 141;
+inline constexpr int current = 142;
 
 }  // namespace saveVersion

@@ -24,6 +24,14 @@ void ScriptFields(SaveDataStream& stream, Game_SaveSnapshot& snapshot) {
     stream.Require(transfer.direction == Direction::None || IsDirection(transfer.direction));
 }
 
+void MaskFields(SaveDataStream& stream, MaskLog& mask) {
+    if (stream.version >= saveVersion::mask) {
+        Fields(stream, mask);
+    } else {
+        mask = {};
+    }
+}
+
 // Drops what was loaded for the old game, and takes up the settings of the new one.
 void ResetGameState() {
     DeleteAllCachedGraphics();
@@ -47,6 +55,7 @@ void WriteSnapshot(SaveDataStream& stream, Game_SaveSnapshot& snapshot) {
     WritePartySave(stream, snapshot.player);
     WritePictureListSave(stream, snapshot.pictures);
     ScriptFields(stream, snapshot);
+    MaskFields(stream, snapshot.mask);
 }
 
 void ReadSnapshot(SaveDataStream& stream, Game_SaveSnapshot& snapshot) {
@@ -57,6 +66,7 @@ void ReadSnapshot(SaveDataStream& stream, Game_SaveSnapshot& snapshot) {
     if (!stream.Require(ReadPartySave(stream, snapshot.player) && ReadPictureListSave(stream, snapshot.pictures)))
         return;
     ScriptFields(stream, snapshot);
+    MaskFields(stream, snapshot.mask);
 }
 
 void ResumeSnapshot(Game_SaveSnapshot snapshot) {
@@ -71,6 +81,7 @@ void ResumeSnapshot(Game_SaveSnapshot snapshot) {
 
     ResetGameState();
     RestorePictures(std::move(snapshot.pictures));
+    RestoreMaskScreens(std::move(snapshot.mask));
     RestartSavedSoundTracks();
     RestoreMapScene();
 }

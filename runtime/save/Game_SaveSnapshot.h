@@ -11,6 +11,7 @@
 #include "Game_System.h"
 #include "Game_Variables.h"
 #include "InputState.h"
+#include "MaskScreens.h"
 #include "PictureList.h"
 
 // All of a running game that a save holds. A new snapshot is a copy of the game as it is now.
@@ -25,6 +26,7 @@ struct Game_SaveSnapshot {
     Game_Interpreter interpreter = mainInterpreter;
     Game_InputState::Permissions permissions = inputState.allowed;
     PendingTransfer transfer = screenState.pendingTransfer;  // a parallel event may save in the frame of one
+    MaskLog mask = GetMaskLog();
 };
 
 void WriteSnapshot(SaveDataStream& stream, Game_SaveSnapshot& snapshot);

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "Game_System.h"
 #include "WindowState.h"
 
 // What the scene loop does next.
@@ -34,8 +35,8 @@ struct TransitionState {
     int framesLeft = 20;
     int counter = -1;
 
-    bool frozen = false;                  // the frozen screen is shown in place of the map
-    int oldScreen = 0, frozenScreen = 0;  // graphs of the screen's size
+    bool frozen = false;       // the frozen screen is shown in place of the map
+    ScreenColor frozenTone{};  // the tone that it was captured with
 };
 
 // The state of a running game that is not saved.

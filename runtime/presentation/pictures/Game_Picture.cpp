@@ -64,7 +64,8 @@ void GivePictureCommand(Game_Picture& picture, const PictureSettings& settings) 
 
 void SetPictureEffect(Game_Picture& picture, PictureEffect effect) {
     using Kind = PictureEffectKind;
-    if (effect.length >= 2) effect.length /= FrameUnit();
+    // The level filter's last number is no time.
+    if (effect.length >= 2 && effect.kind != Kind::Level) effect.length /= FrameUnit();
     switch (effect.kind) {
         case Kind::MovieSpeed:
         case Kind::MovieSeek:

@@ -57,7 +57,7 @@ void SourceFields(SaveDataStream& stream, Game_Picture& picture) {
     stream.Byte(picture.isString);
     stream.Byte(picture.isShape);
     std::string& text = picture.isString ? picture.textObject.Make().sourceText : picture.sourceName;
-    stream.Text16(text);
+    stream.version >= saveVersion::mask ? stream.Text32(text) : stream.Text16(text);
     if (picture.isString && stream.version < saveVersion::escapeLengths) text = UpgradeOldEscapes(text);
 }
 

@@ -23,10 +23,9 @@ void AimAtLookAndZoom(Game_Picture& picture, const PictureSettings& settings) {
     picture.target.zoomY = settings.zoomY;
 }
 
-// Where the corners of a picture are when they first move by themselves. The two anchors in the middle of an edge count
-// as the top right here.
+// Where the corners of a picture are when they first move by themselves.
 PictureBox<double> PresentBox(const Game_Picture& picture) {
-    const auto share = AnchorShare(IsMidEdge(picture.anchor) ? PictureAnchor::TopRight : picture.anchor);
+    const auto share = AnchorShare(picture.anchor);
     const PicturePose &start = picture.start, &target = picture.target;
     const double width = picture.move.Between(start.zoomX, target.zoomX) * picture.cellWidth / 100;
     const double height = picture.move.Between(start.zoomY, target.zoomY) * picture.cellHeight / 100;
@@ -102,6 +101,7 @@ void MeasurePictureText(Game_Picture& picture) {
 }
 
 void MovePicture(Game_Picture& picture, const PictureSettings& settings) {
+    if (picture.erasing) return;
     CollapsePictureMove(picture);
     if (!picture.freeTransform) {
         picture.start.opacity = picture.move.Between(picture.start.opacity, picture.target.opacity);
@@ -113,6 +113,7 @@ void MovePicture(Game_Picture& picture, const PictureSettings& settings) {
 }
 
 void MovePictureExtended(Game_Picture& picture, const PictureSettings& settings) {
+    if (picture.erasing) return;
     if (!picture.IsImage()) {
         PictureSettings whole = settings;
         whole.x = settings.corners[0].x;

@@ -2,13 +2,14 @@
 
 #include "Game_Picture.h"
 
-// Moving and erasing one picture, at once: delays are GivePictureCommand's.
+// Moving and erasing one picture, at once: GivePictureCommand sees to delays. A picture that is fading out goes on as
+// it does, whatever these ask.
 
-// The whole picture; one on free corners keeps its shape, and its centre goes to the position.
+// Moves the whole picture. One on free corners keeps its shape, and its centre goes to the position.
 void MovePicture(Game_Picture& picture, const PictureSettings& settings);
-// Each corner by itself. A text or a shape has none, and moves to the first.
+// Moves each corner by itself. A text or a shape has none, and moves to the first.
 void MovePictureExtended(Game_Picture& picture, const PictureSettings& settings);
-// Fades it out, or takes it away at once. A picture that is already fading goes on as it does.
+// Fades the picture out, or takes it away at once.
 void ErasePicture(Game_Picture& picture, const PictureSettings& settings);
 
 // The steps that showing shares with them.

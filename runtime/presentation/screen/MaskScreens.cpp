@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <map>
-#include <vector>
 
 #include "BuiltinText.h"
 #include "ErrorReport.h"
 #include "GameFolder.h"
 #include "QzMask.h"
+#include "SaveDataStream.h"
 #include "ScreenMetrics.h"
 
 namespace {
@@ -15,17 +15,7 @@ namespace {
 constexpr int leftmostPut = -9998;
 constexpr int farthestPut = 1 << 24;  // off every screen, and far from overflowing
 
-struct MaskPut {
-    int x, y;  // of the top left corner, in screen pixels
-    qz::MaskCombination combination;
-    std::string name;
-};
-
-// The mask is its last fill and whatever was put on it since.
-struct Game_MaskScreens {
-    bool on = false;
-    bool filledProtected = false;
-    std::vector<MaskPut> puts;
+struct Game_MaskScreens : MaskLog {
     std::map<std::string, int> images;  // -1 for one that could not be loaded
 } masks;
 
@@ -47,7 +37,9 @@ int MaskImage(const std::string& name) {
     return image;
 }
 
-void Put(const MaskPut& put) { qz::PutMaskOnMaskScreen(put.x, put.y, MaskImage(put.name), put.combination); }
+void Put(const MaskPut& put) {
+    qz::PutMaskOnMaskScreen(put.x, put.y, MaskImage(put.name), static_cast<qz::MaskCombination>(put.protects));
+}
 
 void RecordMaskOperation(MaskPut put) { masks.puts.push_back(std::move(put)); }
 
@@ -58,6 +50,25 @@ void DeleteLibraryMasks() {
 }
 
 }  // namespace
+
+void Fields(SaveDataStream& stream, MaskLog& log) {
+    stream.Byte(log.on);
+    stream.Byte(log.filledProtected);
+    stream.List32(log.puts, [&](MaskPut& put) {
+        stream.Int32s(put.x, put.y);
+        stream.Byte(put.protects);
+        stream.Text32(put.name);
+        for (int* position : {&put.x, &put.y}) Limit(*position, -farthestPut, farthestPut);
+    });
+}
+
+const MaskLog& GetMaskLog() { return masks; }
+
+void RestoreMaskScreens(MaskLog log) {
+    const ErrorBoxLimit limit;
+    static_cast<MaskLog&>(masks) = std::move(log);
+    RecreateMaskScreens();
+}
 
 bool IsMaskScreenOn() { return masks.on; }
 
@@ -81,8 +92,7 @@ void PutMaskImage(int x, int y, int combineType, bool centered, const std::strin
     const auto corner = [](int position, int size) {
         return std::clamp(position, -farthestPut, farthestPut) * ScreenScale() - size / 2;
     };
-    const MaskPut put{std::max(corner(x, width), leftmostPut), corner(y, height),
-                      static_cast<qz::MaskCombination>(combineType), name};
+    const MaskPut put{std::max(corner(x, width), leftmostPut), corner(y, height), combineType == 1, name};
     Put(put);
     RecordMaskOperation(put);
 }

@@ -1,9 +1,31 @@
 #pragma once
 
 #include <string>
+#include <vector>
+
+class SaveDataStream;
 
 // The mask screen limits where pictures, characters and tiles appear, each as far as it asks for that. What a game did
-// to the mask is remembered, so that it can be built again when the device has lost it.
+// to the mask is remembered, so that it can be built again when the device has lost it, and after a load.
+
+// An image that was combined with the mask.
+struct MaskPut {
+    int x = 0, y = 0;       // of the top left corner, in screen pixels
+    bool protects = false;  // it was combined by OR, not by AND
+    std::string name;
+};
+
+// The mask as its last fill and whatever was put on it since.
+struct MaskLog {
+    bool on = false;
+    bool filledProtected = false;
+    std::vector<MaskPut> puts;
+};
+void Fields(SaveDataStream& stream, MaskLog& log);
+
+const MaskLog& GetMaskLog();
+// Builds the mask of a loaded game in the place of the present one.
+void RestoreMaskScreens(MaskLog log);
 
 // True from the first fill or put on.
 bool IsMaskScreenOn();

@@ -8,15 +8,9 @@
 namespace {
 
 struct Capture {
-    int softImage = -1;
-    int graph = -1;
+    KeptScreen screen;
     bool requested = false;
     bool capturedThisFrame = false;
-
-    void RenewGraph() {
-        if (graph >= 0) qz::DeleteGraphHandle(graph);
-        graph = qz::MakeGraphFromSoftImageHandle(softImage);
-    }
 };
 
 std::array<Capture, 2> captures;
@@ -25,36 +19,61 @@ Capture& CaptureOf(CaptureKind kind) { return captures[kind == CaptureKind::Scre
 
 }  // namespace
 
+void KeptScreen::Create(int width, int height) {
+    Delete();
+    width_ = width;
+    height_ = height;
+    softImage_ = qz::MakeSoftImageXRGB8(width, height);
+    RenewGraph();
+}
+
+void KeptScreen::Capture() {
+    qz::CaptureDrawTargetToSoftImage(0, 0, width_, height_, softImage_);
+    RenewGraph();
+}
+
+void KeptScreen::Reload(GraphicsReload reason) {
+    if (reason == GraphicsReload::ModeChanged) graph_ = -1;
+    RenewGraph();
+}
+
+void KeptScreen::Delete() {
+    if (graph_ >= 0) qz::DeleteGraphHandle(graph_);
+    if (softImage_ >= 0) qz::DeleteSoftImageHandle(softImage_);
+    *this = {};
+}
+
+void KeptScreen::RenewGraph() {
+    if (graph_ >= 0) qz::DeleteGraphHandle(graph_);
+    graph_ = qz::MakeGraphFromSoftImageHandle(softImage_);
+}
+
 void RequestCapture(CaptureKind kind) { CaptureOf(kind).requested = true; }
 
 bool CaptureScreen(CaptureKind kind) {
     Capture& capture = CaptureOf(kind);
-    if (capture.graph >= 0 && (!capture.requested || capture.capturedThisFrame)) return false;
-    if (capture.softImage < 0) capture.softImage = qz::MakeSoftImageXRGB8(ScreenWidth(), ScreenHeight());
-    qz::CaptureDrawTargetToSoftImage(0, 0, ScreenWidth(), ScreenHeight(), capture.softImage);
-    capture.RenewGraph();
+    const bool isFirst = capture.screen.Graph() < 0;
+    if (!isFirst && (!capture.requested || capture.capturedThisFrame)) return false;
+    if (isFirst) capture.screen.Create(ScreenWidth(), ScreenHeight());
+    capture.screen.Capture();
     capture.capturedThisFrame = true;
     capture.requested = false;
     return true;
 }
 
-int CaptureGraph(CaptureKind kind) { return CaptureOf(kind).graph; }
+int CaptureGraph(CaptureKind kind) { return CaptureOf(kind).screen.Graph(); }
 
 void AllowNewCaptures() {
     for (Capture& capture : captures) capture.capturedThisFrame = false;
 }
 
 void RecreateCaptureGraphs(GraphicsReload reason) {
-    for (Capture& capture : captures) {
-        if (reason == GraphicsReload::ModeChanged) capture.graph = -1;
-        if (capture.softImage >= 0) capture.RenewGraph();
-    }
+    for (Capture& capture : captures) capture.screen.Reload(reason);
 }
 
 void DeleteCaptures() {
     for (Capture& capture : captures) {
-        if (capture.graph >= 0) qz::DeleteGraphHandle(capture.graph);
-        if (capture.softImage >= 0) qz::DeleteSoftImageHandle(capture.softImage);
+        capture.screen.Delete();
         capture = {};
     }
 }

@@ -2,7 +2,27 @@
 
 #include "GraphicCache.h"
 
-// The two copies of the screen that pictures can show. They outlive the loss of the device and changes of mode.
+// A copy of the screen that outlives the loss of the device and changes of mode, since a soft image holds its pixels.
+class KeptScreen {
+public:
+    // Gives it a size and a graph, whose pixels mean nothing until Capture.
+    void Create(int width, int height);
+    // Copies the draw target. That gives it a new graph, and deletes the old one.
+    void Capture();
+    // Gives it a new graph with the pixels that it had.
+    void Reload(GraphicsReload reason);
+    void Delete();
+
+    int Graph() const { return graph_; }  // -1 before Create
+
+private:
+    void RenewGraph();
+
+    int width_ = 0, height_ = 0;
+    int softImage_ = -1, graph_ = -1;
+};
+
+// The two copies of the screen that pictures can show.
 
 enum class CaptureKind { Map = 1, Screen = 2 };
 

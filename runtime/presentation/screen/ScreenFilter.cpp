@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Game_ScreenState.h"
 #include "Game_System.h"
 #include "Numbers.h"
 #include "QzGraphics.h"
@@ -13,6 +14,16 @@ constexpr int turn = 360, strengthOfABlur = 100, strongestNarrowBlur = 800, stro
 constexpr int narrowBlurPixels = 8, wideBlurPixels = 16;
 
 int filterScreen = -1;
+
+struct Filters {
+    std::optional<qz::HsbFilter> hsb;
+    std::optional<qz::GaussFilter> blur;
+};
+
+// The filters that the last frame shows, and those that the frozen screen was captured with.
+struct Layer {
+    Filters drawn, frozen;
+} mapLayer, screenLayer;
 
 bool FiltersAreOn() { return gameSystem.filterOn == 1; }
 
@@ -40,9 +51,31 @@ std::array<int, 3> HsbOnItsWay(const ScreenFilterSet& set) {
 // The filters count frames as they come, whatever the frame rate.
 int StepsFor(int frames) { return std::max(frames, 0) / FrameUnit(); }
 
-void RunFilters(const ScreenFilterSet& set) {
-    if (const auto hsb = CurrentHsbFilter(set)) qz::ApplyGraphFilter(filterScreen, *hsb);
-    if (const auto blur = CurrentBlurFilter(set)) qz::ApplyGraphFilter(filterScreen, *blur);
+// What is left to do on a screen that has been through `done`.
+Filters Beyond(Filters wanted, const Filters& done) {
+    if (auto& hsb = wanted.hsb; hsb && done.hsb) {
+        if (hsb->hueChange == qz::HueChange::Turn && done.hsb->hueChange == qz::HueChange::Turn) {
+            hsb->hue = WrappedHue(hsb->hue - done.hsb->hue, false);
+        } else if (hsb->hueChange == done.hsb->hueChange && hsb->hue == done.hsb->hue) {
+            hsb->hueChange = qz::HueChange::Turn;
+            hsb->hue = 0;
+        }
+        hsb->saturation = ClampToInt(int64_t{hsb->saturation} - done.hsb->saturation);
+        hsb->brightness = ClampToInt(int64_t{hsb->brightness} - done.hsb->brightness);
+        if (hsb->hueChange == qz::HueChange::Turn && (hsb->hue | hsb->saturation | hsb->brightness) == 0) hsb.reset();
+    }
+    if (auto& blur = wanted.blur; blur && done.blur) {
+        blur->strength -= done.blur->strength;
+        if (blur->strength <= 0) blur.reset();
+    }
+    return wanted;
+}
+
+void RunFilters(const ScreenFilterSet& set, Layer& layer) {
+    layer.drawn = {CurrentHsbFilter(set), CurrentBlurFilter(set)};
+    const auto [hsb, blur] = screenState.transition.frozen ? Beyond(layer.drawn, layer.frozen) : layer.drawn;
+    if (hsb) qz::ApplyGraphFilter(filterScreen, *hsb);
+    if (blur) qz::ApplyGraphFilter(filterScreen, *blur);
 }
 
 }  // namespace
@@ -92,17 +125,22 @@ std::optional<qz::GaussFilter> CurrentBlurFilter(const ScreenFilterSet& set) {
 
 void ApplyScreenFilter(FilterPass pass) {
     if (pass == FilterPass::Begin) {
+        mapLayer.drawn = screenLayer.drawn = {};
         if (FiltersAreOn()) CreateFilterScreen();
         qz::SelectDrawTarget(FiltersAreOn() && filterScreen >= 0 ? filterScreen : qz::backScreen);
         return;
     }
     if (!FiltersAreOn()) return;
-    RunFilters(pass == FilterPass::MapLayer ? gameSystem.mapFilter : gameSystem.screenFilter);
-    if (pass != FilterPass::Screen) return;
+    if (pass == FilterPass::MapLayer) return RunFilters(gameSystem.mapFilter, mapLayer);
+    RunFilters(gameSystem.screenFilter, screenLayer);
     qz::SelectDrawTarget(qz::backScreen);
     qz::ChangeDrawBlendMode(qz::BlendMode::None, 255);
     qz::SetBrightColor(255, 255, 255);
     qz::DrawGraphAt(0, 0, filterScreen, false);
+}
+
+void NoteFiltersOfFrozenScreen() {
+    for (Layer* layer : {&mapLayer, &screenLayer}) layer->frozen = layer->drawn;
 }
 
 void UpdateScreenFilters() {

@@ -23,9 +23,12 @@ std::optional<qz::GaussFilter> CurrentBlurFilter(const ScreenFilterSet& set);
 enum class FilterPass {
     Begin = 0,     // before anything is drawn: chooses the draw target
     MapLayer = 1,  // after the map and its tone
-    Screen = 2,    // after everything: the frame comes to the back screen
+    Screen = 2,    // after all but a transition: the frame comes to the back screen
 };
 void ApplyScreenFilter(FilterPass pass);
+
+// The last frame has been frozen: while it is shown, the filters that it has been through aren't applied again.
+void NoteFiltersOfFrozenScreen();
 
 // One frame of the filters' changes; UpdateScreenTone calls it.
 void UpdateScreenFilters();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "Game_ScreenState.h"
 #include "Game_System.h"
 #include "QzGraphics.h"
 #include "ScreenCapture.h"
@@ -38,6 +39,21 @@ void StepTone(ScreenToneState& tone) {
     tone.counter = tone.counter == 0 ? -1 : std::max(tone.counter - FrameUnit(), 0);
 }
 
+int BrightnessOf(int tonePart) { return std::clamp(full + tonePart, 0, full); }
+
+// A frozen screen was tinted before it was captured. It gets what makes it darker or lighter than that.
+ScreenColor ToneToApply() {
+    ScreenColor tone = gameSystem.tone.current;
+    if (!screenState.transition.frozen) return tone;
+    for (size_t part = 0; part < tone.size(); ++part) {
+        const int had = screenState.transition.frozenTone[part];
+        const int darker = BrightnessOf(tone[part]) * full / std::max(BrightnessOf(had), 1) - full;
+        const int lighter = tone[part] - std::max(had, 0);
+        tone[part] = static_cast<int16_t>(tone[part] < 0 ? std::min(darker, 0) : std::max(lighter, 0));
+    }
+    return tone;
+}
+
 }  // namespace
 
 void StartScreenTone(const std::array<int, 3>& target, int frames) {
@@ -59,16 +75,16 @@ void UpdateScreenTone() {
 }
 
 void ApplyScreenTone(TonePass pass) {
-    const auto [red, green, blue] = gameSystem.tone.current;
+    const ScreenColor tone = ToneToApply();
+    const auto [red, green, blue] = tone;
     if (pass == TonePass::Brightness) {
-        const auto brightness = [](int part) { return std::clamp(full + part, 0, full); };
-        qz::SetBrightColor(brightness(red), brightness(green), brightness(blue));
+        qz::SetBrightColor(BrightnessOf(red), BrightnessOf(green), BrightnessOf(blue));
         return;
     }
     qz::SetBrightColor(full, full, full);
     if (pass == TonePass::Reset) return;
     qz::ChangeDrawBlendMode(qz::BlendMode::Add, full);
-    if (red > 0 || green > 0 || blue > 0) FillScreen(gameSystem.tone.current);
+    if (red > 0 || green > 0 || blue > 0) FillScreen(tone);
 }
 
 void DrawScreenFlash() {

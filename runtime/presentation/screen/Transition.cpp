@@ -8,6 +8,8 @@
 #include "Game_ScreenState.h"
 #include "Game_System.h"
 #include "QzGraphics.h"
+#include "ScreenCapture.h"
+#include "ScreenFilter.h"
 #include "ScreenMetrics.h"
 
 namespace {
@@ -18,16 +20,7 @@ constexpr int lowestCounter = -10;
 
 TransitionState& transition = screenState.transition;
 
-// The screen's size, rounded down to whole game pixels.
-int CapturedWidth() { return GameWidth() * ScreenScale(); }
-int CapturedHeight() { return GameHeight() * ScreenScale(); }
-
-void CaptureInto(int graph) { qz::CaptureDrawTargetToGraph(0, 0, CapturedWidth(), CapturedHeight(), graph); }
-
-// A message or a choice on the screen is kept out of a transition.
-void CaptureOldScreen() {
-    if (!screenState.windows.windowBusy) CaptureInto(transition.oldScreen);
-}
+KeptScreen oldScreen, frozenScreen;
 
 // Sets `graph` to 0, and deletes what it was unless `other` is the same.
 void Release(int& graph, int other = 0) {
@@ -43,6 +36,12 @@ void LoadRuleImage() {
     transition.loadedPlainFade = transition.loadedRuleImage == 0;
 }
 
+void ReleaseRuleImages() {
+    Release(transition.activeRuleImage, transition.loadedRuleImage);
+    Release(transition.loadedRuleImage);
+    transition.activePlainFade = true;
+}
+
 void BeginPhase() {
     transition.prepared = false;
     transition.active = true;
@@ -52,9 +51,9 @@ void BeginPhase() {
 void DrawOldScreen(int share) {
     qz::ChangeDrawBlendMode(qz::BlendMode::Alpha, transition.activePlainFade ? share : full);
     if (transition.activePlainFade) {
-        qz::DrawGraphAt(0, 0, transition.oldScreen, false);
+        qz::DrawGraphAt(0, 0, oldScreen.Graph(), false);
     } else {
-        qz::DrawGraphWithBlendImage(0, 0, transition.oldScreen, false, transition.activeRuleImage, full - share,
+        qz::DrawGraphWithBlendImage(0, 0, oldScreen.Graph(), false, transition.activeRuleImage, full - share,
                                     ruleBorderRange);
     }
 }
@@ -62,11 +61,10 @@ void DrawOldScreen(int share) {
 }  // namespace
 
 void CreateTransitionScreens() {
-    for (int* graph : {&transition.oldScreen, &transition.frozenScreen}) {
-        Release(*graph);
-        *graph = qz::MakeEmptyGraph(CapturedWidth(), CapturedHeight());
-        qz::FillGraphColor(*graph, 0, 0, 0, full);
-    }
+    // The screen's size, rounded down to whole game pixels.
+    const int width = GameWidth() * ScreenScale(), height = GameHeight() * ScreenScale();
+    oldScreen.Create(width, height);
+    frozenScreen.Create(width, height);
 }
 
 void LoadTransitionImage(int imageId, int length, bool holds) {
@@ -88,26 +86,28 @@ void ChooseTransition(const TransitionSettings& settings) {
 }
 
 void ReloadTransitionGraphics(GraphicsReload reason) {
-    if (reason == GraphicsReload::ModeChanged) {
-        transition.loadedRuleImage = transition.activeRuleImage = transition.oldScreen = transition.frozenScreen = 0;
-    }
-    DeleteTransitionGraphics();
-    CreateTransitionScreens();
+    oldScreen.Reload(reason);
+    frozenScreen.Reload(reason);
+
+    const bool runsWithLoadedImage = transition.active && transition.activeRuleImage == transition.loadedRuleImage;
+    if (reason == GraphicsReload::ModeChanged) transition.loadedRuleImage = transition.activeRuleImage = 0;
+    ReleaseRuleImages();
     LoadRuleImage();
+    if (!runsWithLoadedImage) return;
+    transition.activePlainFade = transition.loadedPlainFade;
+    transition.activeRuleImage = transition.loadedRuleImage;
 }
 
 void DeleteTransitionGraphics() {
-    Release(transition.activeRuleImage, transition.loadedRuleImage);
-    transition.activePlainFade = true;
-    Release(transition.loadedRuleImage);
-    Release(transition.oldScreen);
-    Release(transition.frozenScreen);
+    ReleaseRuleImages();
+    oldScreen.Delete();
+    frozenScreen.Delete();
 }
 
 void PrepareTransition() {
     // A transition ends by being drawn. Left to run, it would refuse the start that lets frames be drawn again.
     EndTransition();
-    CaptureOldScreen();
+    oldScreen.Capture();
     transition.prepared = true;
 }
 
@@ -115,7 +115,7 @@ void CancelPreparedTransition() { transition.prepared = false; }
 
 void StartTransition() {
     if (transition.active) return;
-    if (!transition.prepared) CaptureOldScreen();
+    if (!transition.prepared) oldScreen.Capture();
     transition.activePlainFade = transition.loadedPlainFade;
     transition.activeRuleImage = transition.loadedRuleImage;
     transition.activeLength = transition.loadedLength;
@@ -139,7 +139,7 @@ void DrawTransition() {
     if (transition.counter >= 0 && transition.activeLength > 0) {
         DrawOldScreen(static_cast<int>(int64_t{transition.counter} * full / transition.activeLength));
     } else if (std::exchange(transition.fadesToBlack, false)) {
-        CaptureInto(transition.oldScreen);
+        oldScreen.Capture();
         BeginPhase();
     } else {
         EndTransition();
@@ -152,7 +152,9 @@ void EndTransition() {
 }
 
 void FreezeScreen() {
-    CaptureInto(transition.frozenScreen);
+    frozenScreen.Capture();
+    transition.frozenTone = gameSystem.tone.current;
+    NoteFiltersOfFrozenScreen();
     transition.frozen = true;
 }
 
@@ -160,5 +162,5 @@ void ThawScreen() { transition.frozen = false; }
 
 void DrawFrozenScreen() {
     qz::ChangeDrawBlendMode(qz::BlendMode::None, full);
-    qz::DrawGraphAt(0, 0, transition.frozenScreen, false);
+    qz::DrawGraphAt(0, 0, frozenScreen.Graph(), false);
 }

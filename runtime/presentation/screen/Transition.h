@@ -6,7 +6,7 @@
 // A transition fades the screen as it was away over the new one: evenly, or in the order of a rule image's greys.
 // Its state is `screenState.transition`, which only these functions write.
 
-// Makes the graphs for the old screen and the frozen one anew, both black.
+// Makes room for the old screen and the frozen one.
 void CreateTransitionScreens();
 
 inline constexpr int crossFadeTransition = -1, reloadTransitionImage = -2;
@@ -18,11 +18,11 @@ void LoadTransitionImage(int imageId, int length, bool holds);
 // Makes these the game's settings, which are saved, and loads their image.
 void ChooseTransition(const TransitionSettings& settings);
 
-// Makes the screens anew and loads the rule image again, after graphs have lost their pixels. A transition that runs
-// goes on as a cross-fade from black.
+// Brings both screens back and loads the rule image again, after graphs have lost their pixels. A running transition
+// whose rule image has been replaced since its start goes on as a cross-fade.
 void ReloadTransitionGraphics(GraphicsReload reason);
 
-// Deletes all graphs that the screen state holds, before it is replaced.
+// Deletes both screens and the rule images, before the screen state is replaced.
 void DeleteTransitionGraphics();
 
 // Keeps the screen as it is, and nothing more is drawn until the transition starts.
@@ -40,13 +40,15 @@ void StartTransferTransition(TransferTransition kind);
 // Once an updated frame, after the events, the windows and the sounds.
 void UpdateTransition();
 
-// Draws the old screen over the new one. The transition ends here when its time is over.
+// Draws the old screen over the new one, once that has been through the filters. The transition ends here when its time
+// is over.
 void DrawTransition();
 
 // Ends a running transition at once.
 void EndTransition();
 
-// Keeps the screen as it is, to be shown in place of the map until it is thawed.
+// Keeps the screen as it is, to be shown in place of the map until it is thawed. It has its tone and its filters
+// already, so only what changes of them afterwards works on it.
 void FreezeScreen();
 void ThawScreen();
 void DrawFrozenScreen();

@@ -109,11 +109,12 @@ private:
         if (token.kind == Kind::Display && !TakesNumber(code)) return Replace(token.name.size(), MakeEscape(code));
 
         const std::string_view rest = tail_.View().substr(token.name.size());
-        const size_t bracket = FindOutsideEscapes(rest, ']');
+        const size_t bracket = FindOutsideEscapes(rest.substr(0, rest.size() - withoutBracket_), ']');
         if (bracket != rest.npos) {
             Replace(token.name.size() + bracket + 1, Replacement(token, rest.substr(0, bracket)));
             return;
         }
+        withoutBracket_ = rest.size();
         ReportMissingBracket(token);
         constexpr size_t backslashAndLetter = 2;
         if (token.kind != Kind::Database) Replace(backslashAndLetter, Replacement(token, rest));
@@ -172,6 +173,7 @@ private:
 
     const EventPosition& event_;
     Tail tail_;
+    size_t withoutBracket_ = 0;  // so many bytes at the tail's end hold no ']', and needn't be searched again
     bool insertedDatabaseText_ = false;
 };
 

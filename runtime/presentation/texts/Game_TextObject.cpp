@@ -70,7 +70,7 @@ void PrepareTextObject(Game_TextObject& text) {
     if (!text.instant) text.previousShownCount = 0;
     text.shownCount = text.instant ? shownAtOnce : 0;
     text.escapeByteCount = text.pauseFrames = text.pausePosition = text.keyWaitPosition = 0;
-    text.keyWait = text.autoClose = false;
+    text.keyWait = text.readToEnd = text.autoClose = false;
     SlowDownForSpeedCode(text);
 }
 

@@ -32,6 +32,7 @@ struct Game_TextObject {
     double shownCount = 0, previousShownCount = 0;
     int escapeByteCount = 0;  // the bytes of the last pass that were no display units
     bool keyWait = false;     // nothing more is revealed until the owner clears this
+    bool readToEnd = false;   // the last pass that obeyed the codes that wait came to the end of the text
     bool autoClose = false;
     int pauseFrames = 0;
     int pausePosition = 0, keyWaitPosition = 0;  // behind the last such code that took effect
@@ -56,7 +57,10 @@ struct Game_TextObject {
     // One frame of the typewriter.
     void Reveal();
     double RevealStep() const;  // the display units of one frame
+    // Whether all of its display units are revealed. A fast text may still have pauses and key waits ahead of it.
     bool IsFullyShown() const;
+    // Whether it is fully shown, and no code that waits is left.
+    bool IsFinished() const { return IsFullyShown() && (readToEnd || preparedText.empty()); }
 };
 
 enum class TextPass {

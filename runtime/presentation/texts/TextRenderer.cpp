@@ -21,13 +21,14 @@ public:
         text_.escapeByteCount = 0;
     }
 
-    void ReadAll() {
+    // False when it has stopped before the end.
+    bool ReadAll() {
         while (!AtEnd() && !(text_.pauseFrames > 0 && text_.pausePosition <= position_)) {
             const std::string_view character = TakeCharacter();
             text_.escapeByteCount += std::max(static_cast<int>(character.size()) - 2, 0);
             if (instant_) RevealUpTo(position_ - text_.escapeByteCount);
-            if (timed_ && position_ > RevealedBytes()) return;
-            if (text_.keyWait && text_.keyWaitPosition < position_) return;
+            if (timed_ && position_ > RevealedBytes()) return false;
+            if (text_.keyWait && text_.keyWaitPosition < position_) return false;
 
             if (character[0] == escapeLead) {
                 Handle(TakeRestOfEscape());
@@ -37,6 +38,7 @@ public:
                 pen_.PutCharacter(character);
             }
         }
+        return AtEnd();
     }
 
 private:
@@ -182,5 +184,6 @@ void RenderText(Game_TextObject& text, TextPass pass, double angle, double scale
                             .angle = GameDataHas(dataVersion::turnedTexts) ? angle : 0,
                             .scaleX = scaleX * magnification,
                             .scaleY = scaleY * magnification};
-    TextReader(text, pass, canvas).ReadAll();
+    const bool readToEnd = TextReader(text, pass, canvas).ReadAll();
+    if (pass != TextPass::Layout) text.readToEnd = readToEnd;
 }

@@ -52,7 +52,7 @@ void UpdateOpenWindow() {
     if (!state.choiceFollows && state.message.forcedClose) return CloseMessageWindow();
     if (text.keyWait) {
         messageWindow.cursorShown = text.keyWait = !PlayerGoesOn();
-    } else if (text.IsFullyShown()) {
+    } else if (text.IsFinished()) {
         state.message.fullyShown = true;
         messageWindow.cursorShown = !state.choiceFollows;
         if (state.choiceFollows ? state.closeAfterChoice : PlayerGoesOn() || text.autoClose) CloseMessageWindow();
@@ -89,8 +89,6 @@ void DrawCursor() {
 
 void LoadMessageWindowImage(GraphicsReload reason) {
     if (reason != GraphicsReload::ModeChanged) ReleaseMessageWindowImage();
-    messageWindow.open = messageWindow.placed = messageWindow.cursorShown = false;
-    messageWindow.openingDelay = 0;
     messageWindow.text.paletteDirty = true;
     messageWindow.cursorAnimation = WindowAnimation(WindowImage::KeyWaitCursor);
     messageWindow.cursorGraph = LoadDividedGraphic(FileOf(WindowImage::KeyWaitCursor));

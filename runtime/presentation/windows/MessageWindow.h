@@ -19,7 +19,7 @@ struct Game_MessageWindow {
 };
 extern Game_MessageWindow messageWindow;
 
-// Loads the key-wait cursor, or loads it again. A message that is open starts anew.
+// Loads the key-wait cursor, or loads it again. A message that is open goes on.
 void LoadMessageWindowImage(GraphicsReload reason = GraphicsReload::DeviceLost);
 void ReleaseMessageWindowImage();
 

@@ -9,8 +9,11 @@
 #include "ProgramTest.h"
 #include "QzGraphics.h"
 #include "SaveGame.h"
+#include "ScreenTone.h"
 #include "ScriptFlow.h"
 #include "ScriptMap.h"
+#include "ScriptMessage.h"
+#include "ScriptPicture.h"
 #include "ScriptScreen.h"
 #include "Transition.h"
 
@@ -48,6 +51,39 @@ TEST_F(GameFrameTest, AFilteredScreenFadesThroughBlackFromWhereItWas) {
         EXPECT_NEAR(Green(), before * left / length, 2) << left;
         ASSERT_TRUE(Frames(1));
     }
+}
+
+TEST_F(GameFrameTest, AKeptScreenIsThePresentOneAndIsNotTintedOrFilteredAgain) {
+    AddOpening({Tone(-60, -30, 40, 0), line::ColorFilter{.hue = 90}, line::ColorFilter{.layer = 1, .brightness = -40},
+                line::BlurFilter{1, 2}, Message(" ")});
+    WriteAndStart();
+    ASSERT_TRUE(Frames(6) && screenState.windows.windowBusy);
+    const TestPicture before = TakePicture();
+    const int green = Green();
+
+    StartTransition();
+    ASSERT_TRUE(Frames(2));
+    EXPECT_NEAR(Green(), green, 1);
+    EndTransition();
+    ASSERT_TRUE(Frames(1));
+    FreezeScreen();
+    ASSERT_TRUE(Frames(1));
+    EXPECT_TRUE(TakePicture() == before);
+
+    StartScreenTone({-255, -255, -255}, 0);
+    ASSERT_TRUE(Frames(2));
+    EXPECT_EQ(Green(), 0);
+}
+
+TEST_F(GameFrameTest, ALoadedGameHasTheMaskThatItWasSavedWith) {
+    WritePicture("Data/Hole.png", PaintPicture(16, 8, [](int, int) { return 0xFF000000; }));
+    AddOpening({ShowShape(1, "<SQUARE>", 256, 192, {}), Effect(1, PictureEffectKind::MaskOn),
+                Effect(MaskEffectKind::ProtectAll), Effect(MaskEffectKind::PutImage, "Hole.png", 50, 60)});
+    WriteAndStart();
+    ASSERT_TRUE(Frames(4) && SaveGame("Now.sav"));
+    const TestPicture saved = TakePicture();
+    ASSERT_TRUE(StartNewGame() && LoadGame("Now.sav") && Frames(1));
+    EXPECT_TRUE(TakePicture() == saved);
 }
 
 TEST_F(GameFrameTest, TransitionsEndOnTheSamePictureWhateverComesBetween) {

@@ -2,14 +2,20 @@
 
 #include "CommandsClients.h"
 #include "GameFrame.h"
+#include "GameWindow.h"
 #include "Game_ScreenState.h"
+#include "MessageWindow.h"
 #include "ProgramTest.h"
 #include "QzGraph.h"
 #include "QzMask.h"
+#include "QzWindow.h"
+#include "ScreenTone.h"
 #include "ScriptFlow.h"
 #include "ScriptMessage.h"
 #include "ScriptPicture.h"
 #include "ScriptScreen.h"
+#include "Transition.h"
+#include "user.h"
 
 namespace {
 
@@ -49,6 +55,19 @@ protected:
         for (const int graph : graphs) qz::FillGraphColor(graph, 255, 0, 255, 255);
         qz::ClearMaskScreen(false);
     }
+
+    // The message waits for the pump at the end of the change.
+    static void ChangeModeAndLoseTheDevice() {
+        constexpr unsigned ownMessage = 0x8000;
+        static int restores = 0;
+        qz::SetWindowMessageHook([](win::HWND, unsigned message, win::WPARAM, win::LPARAM) {
+            if (message == ownMessage) ++restores, qz::RunGraphRestoreHandler();
+            return std::optional<win::LRESULT>();
+        });
+        win::PostMessageW(qz::GetMainWindowHandle(), ownMessage, 0, 0);
+        ToggleFullScreen();
+        EXPECT_EQ(restores, 1);
+    }
 };
 
 TEST_F(GraphicsReloadTest, BringsEverythingBackInBothModes) {
@@ -60,6 +79,7 @@ TEST_F(GraphicsReloadTest, BringsEverythingBackInBothModes) {
         {"full screen", [] { SetWindowMode(WindowMode::Borderless); }},
         {"another display mode", [] { SetWindowMode(WindowMode::FullScreen); }},
         {"the window again", [] { SetWindowMode(WindowMode::Window); }},
+        {"the device is lost during a change of mode", ChangeModeAndLoseTheDevice},
     };
     for (const auto& [name, change] : changes) {
         SCOPED_TRACE(name);
@@ -67,8 +87,21 @@ TEST_F(GraphicsReloadTest, BringsEverythingBackInBothModes) {
         ASSERT_TRUE(DrawGameFrame());
         EXPECT_TRUE(TakePicture() == before) << LooksLike(TakePicture(), TEST_DATA "/everything.png").message();
         EXPECT_EQ(qz::GetGraphHandleCount(), graphs);
-        EXPECT_TRUE(qz::IsGraphHandleValid(screenState.transition.loadedRuleImage) &&
-                    qz::IsGraphHandleValid(screenState.transition.oldScreen));
+        EXPECT_TRUE(qz::IsGraphHandleValid(screenState.transition.loadedRuleImage));
+        EXPECT_TRUE(messageWindow.open && messageWindow.text.IsFinished());
+    }
+}
+
+TEST_F(GraphicsReloadTest, KeepsAFrozenScreenAndARunningTransition) {
+    FreezeScreen();
+    StartTransition();
+    StartScreenFlash({255, 0, 0}, 100);
+    ASSERT_TRUE(Frames(8));
+    const TestPicture before = TakePicture();
+    for (const auto change : {+[] { LoseAllPixels(), qz::RunGraphRestoreHandler(); }, ToggleFullScreen}) {
+        change();
+        ASSERT_TRUE(DrawGameFrame());
+        EXPECT_TRUE(TakePicture() == before);
     }
 }
 

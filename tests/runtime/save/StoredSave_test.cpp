@@ -53,7 +53,9 @@ protected:
             FAIL() << stored << " is new: commit it";
         }
         Write(name, Read(stored));
-        ASSERT_TRUE(StartNewGame() && LoadGame(name));
+        ASSERT_TRUE(StartNewGame());
+        FillMaskScreen(false);
+        ASSERT_TRUE(LoadGame(name));
     }
 
     static Script ValuesAndSettings() {
@@ -177,6 +179,14 @@ TEST_P(StoredSaveTest, LoadsWithEveryValueInItsPlace) {
     EXPECT_THAT(gameSystem.tone.target, ElementsAre(-10, 20, 30));
     const auto [up, down, left, right, confirm] = inputState.allowed;
     EXPECT_THAT(Numbers(up, down, left, right, confirm), ElementsAre(0, 1, 1, 0, 0));
+
+    const MaskLog& mask = GetMaskLog();
+    EXPECT_EQ(mask.on, GetParam() >= saveVersion::mask) << "an older save must not keep the running game's";
+    if (mask.on) {
+        const MaskPut& put = mask.puts.at(0);
+        EXPECT_THAT(Numbers(mask.filledProtected, put.x, put.y, put.protects), ElementsAre(1, 56, 57, 0));
+        EXPECT_EQ(put.name, "Hole.png");
+    }
 
     // The called event goes on behind its Save, and returns to its caller.
     EXPECT_THAT(Numbers(mainInterpreter.position.commonEventId, mainInterpreter.position.line,

@@ -7,6 +7,7 @@
 #include "PictureTest.h"
 #include "PictureWatch.h"
 #include "RunState.h"
+#include "ScreenMetrics.h"
 
 namespace {
 
@@ -139,6 +140,34 @@ TEST_F(PictureList, AnErasedPictureWaitsForItsDelayedCommandsWhichAreTracedWhenT
                 testing::EndsWith("line]\n# PictureWatch=> 12 <New/D>\r\n     -->[MapEv3/Common8/5line]\n"));
     EXPECT_EQ(GetPictureSourceText(12), "late");
     EXPECT_EQ(GetPictureSourceText(13), "<<NotFound>>");
+}
+
+TEST_F(PictureList, AMoveDoesNotDisturbAFadingOut) {
+    Show(1);
+    Erase(1, 10);
+    Update(8);
+    Change(1, {.operation = Op::Move, .x = 50, .frames = 30});
+    EXPECT_NEAR(Drawn(0, 0) >> 16, 255 * 2 / 10, 1);
+    Update(2);
+    EXPECT_EQ(Ask(1, Info::InUse), 0);
+}
+
+TEST_F(PictureList, MovingTheCornersByNothingLeavesAPictureWhereItIs) {
+    for (const Anchor anchor : {Anchor::Center, Anchor::TopCenter, Anchor::BottomCenter}) {
+        Clear();
+        Show(1, {.source = "red.png", .anchor = anchor, .x = 150, .y = 100});
+        Draw();
+        const PictureCorners before = CornersOf(FindPicture(1)->drawn);
+        Change(1, {.operation = Op::MoveCorners, .relative = true});
+        EXPECT_EQ(FindPicture(1)->corners, before);
+    }
+}
+
+TEST_F(PictureList, TheLevelFilterIsTheSameAtEveryFrameRate) {
+    screenMetrics.frameUnit = 2;
+    Show(1);
+    Effect(1, {Fx::Level, 0, 255, 0, 255});
+    EXPECT_EQ(Drawn(0, 0), red);
 }
 
 }  // namespace

@@ -179,4 +179,12 @@ TEST_F(PictureSave, DamagedSavesAreRefusedOrHarmless) {
     EXPECT_GT(loaded, 100);
 }
 
+TEST_F(PictureSave, KeepsALongTextWhole) {
+    SelectDefaultFont();
+    const std::string text = std::string(40'000, '\n') + "End";
+    Show(1, {.operation = Op::ShowString, .source = text});
+    ASSERT_TRUE(Load(Save()));
+    EXPECT_TRUE(GetPictureSourceText(1) == text);
+}
+
 }  // namespace

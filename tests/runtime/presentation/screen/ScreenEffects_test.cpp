@@ -56,8 +56,8 @@ protected:
             ApplyScreenFilter(FilterPass::Begin);
             qz::ClearDrawTarget();
             if (!screenState.transition.fadesToBlack) DrawGame();
-            DrawTransition();
             ApplyScreenFilter(FilterPass::Screen);
+            DrawTransition();
         }
         return TakePicture();
     }

@@ -110,4 +110,15 @@ TEST_F(ControlCodes, CannotFillTheMemory) {
     EXPECT_EQ(Expand(source).size(), 4 * longestString);
 }
 
+// Were the rest of the text searched anew for each of them, this would take many minutes.
+TEST_F(ControlCodes, WithoutTheirBracketTakeLinearTime) {
+    constexpr size_t count = 200'000;
+    std::string source = "\\v[1]";
+    for (size_t i = 0; i < count; ++i) source += "\\c[";
+    const std::string expanded = Expand(source);
+    EXPECT_TRUE(expanded.starts_with("2" + MakeEscape(Color, 0) + "["));
+    EXPECT_EQ(expanded.size(), 1 + count * (MakeEscape(Color, 0).size() + 1));
+    EXPECT_THAT(TakeErrors(), testing::Each(HasSubstr("is missing")));
+}
+
 }  // namespace

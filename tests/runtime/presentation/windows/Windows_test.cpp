@@ -132,7 +132,7 @@ TEST_F(Windows, TheKeyWaitCursorStandsBelowTheMessageAndOnTheScreen) {
         gameSystem.messages.y = messageY;
         LoadMessageWindowImage();
         Start(Message(""));
-        Step(3);
+        Step(4);
         const std::vector<uint32_t> pixels = Look({0, 0, 640, 480}).pixels;
         const int first = std::ranges::find_if(pixels, [&](auto pixel) { return pixel != pixels[0]; }) - pixels.begin();
         EXPECT_EQ(std::pair(first % 640, first / 640), std::pair(left, top)) << scale << ", " << messageY;
@@ -195,6 +195,22 @@ TEST_F(Windows, AMessageWaitsForKeysAndThenLetsItsEventGoOn) {
     Step();
     EXPECT_TRUE(event.IsIdle());
     EXPECT_FALSE(screenState.windows.message.open || screenState.windows.windowBusy);
+}
+
+TEST_F(Windows, AFastMessageIsNotFinishedBeforeItsLastPauseOrKeyWait) {
+    gameSystem.messages.speed = 10'000;
+    Start(Message("It is\\.\\. the butler."));
+    for (int frame = 0; frame < 2 * 16; ++frame) Step(confirm);
+    EXPECT_FALSE(event.IsIdle());
+    for (int frame = 0; frame < 8; ++frame) Step(confirm);
+    EXPECT_TRUE(event.IsIdle());
+
+    Start({Message("One\\!Two"), Choice({"Yes"}, {})});
+    Step(20);
+    EXPECT_FALSE(choiceWindow.open);
+    Step(confirm);
+    Step(3);
+    EXPECT_TRUE(choiceWindow.open);
 }
 
 TEST_F(Windows, MessagesTakeTheSameCourseHoweverFewFramesAreDrawn) {
