@@ -187,9 +187,9 @@ constexpr SystemVariable<int32_t> numbers[] = {
     {91, STORED(party.followerShadows[4])},
 
     // Sound.
-    {95, READ(soundManager.bgm.rowVolume), WRITE(StoreVolume(soundManager.bgm.rowVolume, value, SoundType::Bgm))},
+    {95, READ(soundManager.bgm.rowVolume), WRITE(SetTrackVolume(SoundType::Bgm, value))},
     {96, READ(soundManager.bgm.tempo), WRITE(SetTrackTempo(SoundType::Bgm, value))},
-    {97, READ(soundManager.bgs.rowVolume), WRITE(StoreVolume(soundManager.bgs.rowVolume, value, SoundType::Bgs))},
+    {97, READ(soundManager.bgs.rowVolume), WRITE(SetTrackVolume(SoundType::Bgs, value))},
     {98, READ(soundManager.bgs.tempo), WRITE(SetTrackTempo(SoundType::Bgs, value))},
     {100, STORED_BY(bgmVolumePercent, StoreVolume, SoundType::Bgm)},
     {101, STORED_BY(bgsVolumePercent, StoreVolume, SoundType::Bgs)},

@@ -50,15 +50,15 @@ void TakePanoramaOfMap(int mapId) {
     if (panorama.text.empty()) panorama.number = BackdropSettings::none;
 }
 
+// Entering a map ends every fade, so its own sounds begin without one.
 void PlayTrackOfMap(int mapId, SoundType type, MapItem rowItem, MapItem textItem) {
-    constexpr int fade = 5;
     const int row = NumberOfMap(mapId, rowItem, nothingToPlay);
     if (row == namedByText && HasItem(textItem)) {
-        const int spareRow = PlaySoundFile(type, fade, 0, 100, 100, 0, TextOfMap(mapId, textItem));
-        if (spareRow != nothingToPlay) PlaySoundCommand(type, spareRow, fade);
+        const int spareRow = PlaySoundFile(type, 0, 0, 100, 100, 0, TextOfMap(mapId, textItem));
+        if (spareRow != nothingToPlay) PlaySoundCommand(type, spareRow);
         soundManager.Track(type).rowVolume = soundManager.fileSoundVolume;
     } else if (row >= noSoundRow) {
-        PlaySoundCommand(type, row, fade);
+        PlaySoundCommand(type, row);
     }
     RefreshTrackVolume(type);
 }

@@ -25,6 +25,7 @@ struct SoundFileParams {
     int volume = 0;  // percent; sv95 for the music, sv97 for the background sound
     int tempo = 0;   // percent
     int loopPoint = 0;
+    bool setByEvent = false;  // the volume counts even when it is 0, which otherwise stands for that of the row
 };
 
 // What the panorama or the fog shows.

@@ -141,6 +141,13 @@ void Fields(SaveDataStream& stream, Game_System& system) {
         stream.Text32(system.reservedText);
         CountedArray(stream, system.fontNames, {}, &SaveDataStream::Text32List);
     }
+    for (SoundFileParams* params : {&system.bgmFileParams, &system.bgsFileParams}) {
+        if (stream.version >= 142) {
+            stream.Byte(params->setByEvent);
+        } else {
+            params->setByEvent = false;
+        }
+    }
 }
 
 // A spare row will hold another sound by the time the save is loaded.

@@ -29,14 +29,32 @@ bool IsMidiName(std::string_view name) {
     return ContainsAny(name.substr(name.size() - std::min(name.size(), endingSize)), {".mid", ".MID"});
 }
 
+// Effects stay loaded when they have played, since games play them again and again: up to 64 MB of them in stereo.
+void LimitLoadedEffects() {
+    constexpr int64_t mostSamples = 16 << 20;
+    int64_t samples = 0;
+    for (const auto& [handle, sound] : soundManager.loaded) samples += sound.decodedSamples;
+    if (samples <= mostSamples) return;
+    for (const auto& [handle, sound] : std::map(soundManager.loaded)) {
+        if (sound.decodedSamples > 0) UnloadSoundHandle(handle);
+    }
+}
+
 // The handle, or 0. Tracks are decoded as they play; effects are decoded now, and never loop.
 int CreateSound(SoundType type, const FileBytes& image) {
     const bool isEffect = type == SoundType::Se;
+    if (isEffect) LimitLoadedEffects();
     qz::SetSoundLoadDataType(isEffect ? qz::SoundDataType::Decoded : qz::SoundDataType::Image);
     qz::SetSoundLoadIgnoreLoopTags(isEffect);
     const int handle = qz::LoadSoundFromMemoryImage(image.data(), image.size());
     if (handle < 0) return 0;
-    soundManager.loaded[handle].baseFrequency = qz::GetSoundHandleFrequency(handle);
+    LoadedSound& sound = soundManager.loaded[handle];
+    sound.baseFrequency = qz::GetSoundHandleFrequency(handle);
+    if (isEffect) {
+        sound.decodedSamples = qz::GetSoundHandleTotalSamples(handle);
+    } else {
+        ScanOggLoopPoints(sound, image);
+    }
     return handle;
 }
 
@@ -136,7 +154,6 @@ bool LoadSoundFromDb(SoundType type, int row) {
     const int handle = CreateSound(type, *image);
     if (handle == 0) return false;
     soundManager.List(type).handleById[row] = handle;
-    if (type != SoundType::Se) ScanOggLoopPoints(soundManager.loaded[handle], *image);
     return true;
 }
 
@@ -150,9 +167,7 @@ void LoadSoundFile(SoundType type, int row, const std::string& name) {
     if (!image) return;
     if (isMusic && IsMidiName(name)) return AddMidiSong(row, *image);
     const int handle = CreateSound(type, *image);
-    if (handle == 0) return;
-    NameHandles(type)[name] = handle;
-    if (isMusic) ScanOggLoopPoints(soundManager.loaded[handle], *image);
+    if (handle != 0) NameHandles(type)[name] = handle;
 }
 
 void ForgetFileName(int handle) {

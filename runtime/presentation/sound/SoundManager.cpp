@@ -59,6 +59,20 @@ void WriteSpareRow(SoundType type, int row, const FileSound& sound) {
     list.spareRowCursor = (list.spareRowCursor + 1) % spareSoundRows;
 }
 
+void PlayRow(SoundType type, int id, const TrackStart& start, int channel) {
+    constexpr int noRowIn16Bits = 65535;
+    if (!IsSoundTypeOn(type)) {
+        if (type == SoundType::Se || id < noSoundRow || id == Saved(type).id) return;
+        // A save still knows the track, for a day when the setting is another.
+        Saved(type).id = id;
+        Saved(type).params.setByEvent = false;
+        return;
+    }
+    const int row = id == noRowIn16Bits ? noSoundRow : id;
+    PrepareSoundTables();
+    type == SoundType::Se ? QueueSoundEffect(row, start.fade, channel) : PlayTrack(type, row, start);
+}
+
 void RestartSavedTrack(SoundType type) {
     const SoundFileParams params = Saved(type).params;
     const std::string fileName = Saved(type).fileName;
@@ -67,9 +81,10 @@ void RestartSavedTrack(SoundType type) {
     if (row == Game_System::soundPlayedByFile)
         row = PlaySoundFile(type, 0, params.loopPoint, params.volume, params.tempo, 0, fileName);
     if (row < 0) return;
-    PlaySoundCommand(type, row);
-    // Events may have changed both since the sound began.
-    if (params.volume > 0) soundManager.Track(type).rowVolume = params.volume;
+    // Events may have changed the volume and the tempo since the sound began.
+    const auto volume = params.volume > 0 || params.setByEvent ? std::optional(params.volume) : std::nullopt;
+    PlayRow(type, row, {.volume = volume}, allSoundChannels);
+    if (volume) SetTrackVolume(type, *volume);
     if (params.tempo > 0) SetTrackTempo(type, params.tempo);
     RefreshTrackVolume(type);
 }
@@ -106,15 +121,7 @@ void RestartSavedSoundTracks() {
 }
 
 void PlaySoundCommand(SoundType type, int id, int fade, int startMs, int channel) {
-    constexpr int noRowIn16Bits = 65535;
-    if (!IsSoundTypeOn(type)) {
-        // A save still knows the track, for a day when the setting is another.
-        if (type != SoundType::Se && id >= noSoundRow) Saved(type).id = id;
-        return;
-    }
-    const int row = id == noRowIn16Bits ? noSoundRow : id;
-    PrepareSoundTables();
-    type == SoundType::Se ? QueueSoundEffect(row, fade, channel) : PlayTrack(type, row, fade, startMs);
+    PlayRow(type, id, {fade, startMs}, channel);
 }
 
 int PlaySoundFile(SoundType type, int fade, int loopMs, int volume, int tempo, int startMs, std::string_view text) {

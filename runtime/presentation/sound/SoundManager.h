@@ -40,6 +40,7 @@ struct LoadedSound {
     int baseFrequency = 0;
     int loopPoint = 0;
     int loopStart = 0;
+    int64_t decodedSamples = 0;  // 0 for a track, which is decoded as it plays
 };
 
 // A sound effect from its request until it has ended.
@@ -66,6 +67,7 @@ struct Game_SoundManager {
     bool fadingBgmIsMidi = false;
     bool midiPaused = false;  // because the volume is 0
     int midiListKey = 0;      // of the song that plays
+    int midiKeyShift = 0;     // of that song, in semitones
 
     SoundList& List(SoundType type) { return lists[static_cast<int>(type)]; }
     SoundTrack& Track(SoundType type) { return type == SoundType::Bgm ? bgm : bgs; }
@@ -107,7 +109,8 @@ void StopSoundEffects(int channel);
 // Ends a track's fade and gives it, with the next update, its `rowVolume` scaled by the player's setting. Called when
 // either of the two has changed.
 void RefreshTrackVolume(SoundType type);
-void SetTrackTempo(SoundType type, int tempo);  // 0 and less: 100
+void SetTrackVolume(SoundType type, int volume);  // sets `rowVolume`, and refreshes the track
+void SetTrackTempo(SoundType type, int tempo);    // 0 and less: 100
 
 // In milliseconds of the track's current sound; -1 when it has none.
 int GetTrackPosition(SoundType type);

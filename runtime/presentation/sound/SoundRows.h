@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 
 #include "Game_System.h"
@@ -52,11 +53,18 @@ void ForgetFileName(int handle);     // so that the next play of that file loads
 void DeleteSound(int handle);        // whoever uses it
 void UnloadSoundHandle(int handle);  // unless it is a track's current sound or in the queue of the effects
 
+// How a track's new sound begins.
+struct TrackStart {
+    int fade = 0, startMs = 0;
+    std::optional<int> volume;  // in place of the row's
+};
+
 // The steps of PlaySoundCommand and UpdateSounds.
-void PlayTrack(SoundType type, int row, int fade, int startMs);
+void PlayTrack(SoundType type, int row, const TrackStart& start);
 void UpdateTrack(SoundType type);
 void QueueSoundEffect(int row, int delay, int channel);
 void UpdateSoundEffects();
 
-// Takes the current sound of a track to another volume and tempo, over a fade.
+// Takes the current sound of a track to another volume and tempo, over a fade. A volume of 0 stands for 100, as in a
+// row.
 void AdjustTrack(SoundType type, int fade, int volume, int tempo, int startMs);

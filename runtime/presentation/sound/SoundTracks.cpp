@@ -17,13 +17,50 @@ void StartFade(SoundTrack& track, int frames) {
     track.fadeCounter = track.fadeLength = ClampToInt(int64_t{std::max(frames, 0)} + 1);
 }
 
-// The sound so far fades out from its volume, and the current one comes in from silence.
+// Both in percent, at this step of the fade.
+double CurrentVolume(const SoundTrack& track) {
+    if (track.fadeCounter == noFade) return track.volume;
+    const double share = static_cast<double>(track.fadeLength - track.fadeCounter) / track.fadeLength;
+    return share * track.volume +
+           static_cast<double>(int64_t{track.startVolume} * track.fadeCounter / track.fadeLength);
+}
+double FadingVolume(const SoundTrack& track) {
+    if (track.fadeCounter == noFade) return 0;
+    return static_cast<double>(track.fadeCounter) / track.fadeLength * track.fadingVolume;
+}
+
+// The sound so far fades out from where it stands. The new one comes in from silence, or without a fade has its volume
+// from its first sample on.
 void StartCrossFade(SoundTrack& track, int handle, int volume, int frames) {
     track.currentHandle = handle;
-    track.fadingVolume = track.volume;
+    track.fadingVolume = TruncateToInt(CurrentVolume(track));
     track.volume = volume;
-    track.startVolume = 0;
+    track.startVolume = frames > 0 ? 0 : volume;
     StartFade(track, frames);
+}
+
+// The current sound goes from where it stands to another volume.
+void FadeCurrentSoundTo(SoundTrack& track, int volume, int frames) {
+    track.startVolume = TruncateToInt(CurrentVolume(track));
+    track.volume = volume;
+    StartFade(track, frames);
+}
+
+// The player's volume counts from 0, unchanged, down to silence. 110 percent leave a song unchanged.
+double MidiStepsOf(double percent) {
+    constexpr double unchanged = 110, stepsPerPercent = 1.27;
+    return (percent - unchanged) * stepsPerPercent;
+}
+
+void SetMidiVolume(double steps) {
+    constexpr int slowerBelow = -110;
+    int volume = TruncateToInt(steps);
+    if (HasOldVolumes()) {
+        if (volume < 0) volume /= 2;
+    } else if (volume < slowerBelow) {
+        volume -= (volume - slowerBelow) / 2;
+    }
+    midiPlayer->GGS4SetMasterVolume(volume);
 }
 
 void FadeToSilence(SoundType type, int fade) {
@@ -58,28 +95,40 @@ void PlayHandleFrom(int handle, int startMs) {
     qz::PlaySoundHandle(handle, qz::SoundPlayType::Loop, false);
 }
 
+void PlayMidiFrom(int startMs) {
+    midiPlayer->GGS4Play(MidiPlayer::loop, soundManager.midiListKey, std::max(startMs, 0), 0,
+                         soundManager.midiKeyShift);
+}
+
 void RestartMusicAt(int startMs) {
     if (!soundManager.currentBgmIsMidi) return PlayHandleFrom(soundManager.bgm.currentHandle, startMs);
     midiPlayer->GGS4Stop(0);
-    midiPlayer->GGS4Play(MidiPlayer::loop, soundManager.midiListKey, std::max(startMs, 0), 0, 0);
+    PlayMidiFrom(startMs);
 }
 
-void StartMidi(int row, int fade, int startMs) {
+// Without a player the row is silent, and the music before it ends all the same.
+void StartMidi(int row, const TrackStart& start) {
     constexpr int maxKeyShift = 24;
     constexpr SoundType type = SoundType::Bgm;
     SoundTrack& track = soundManager.bgm;
-    soundManager.currentBgmIsMidi = true;
+    soundManager.currentBgmIsMidi = midiPlayer.has_value();
+    track.rowVolume = start.volume.value_or(RowPercent(type, row, SoundItem::Volume));
+    StartCrossFade(track, 0, ScaleBySetting(type, track.rowVolume), start.fade);
+    Saved(type).fileName = RowFileName(type, row);
+    Saved(type).params = {.volume = track.rowVolume};
+    if (!midiPlayer) return;
+
     soundManager.midiListKey = MidiKeyOf(row);
-    track.rowVolume = RowPercent(type, row, SoundItem::Volume);
-    StartCrossFade(track, 0, ScaleBySetting(type, track.rowVolume), fade);
-    midiPlayer->GGS4SetMasterVolume(MidiPlayer::silent);
+    soundManager.midiKeyShift = std::clamp(RowNumber(type, row, SoundItem::LoopPoint), -maxKeyShift, maxKeyShift);
+    if (track.startVolume > 0) {
+        SetMidiVolume(MidiStepsOf(track.startVolume));
+    } else {
+        midiPlayer->GGS4SetMasterVolume(MidiPlayer::silent);
+    }
     SetTrackTempo(type, RowNumber(type, row, SoundItem::Tempo));
-    const int keyShift = std::clamp(RowNumber(type, row, SoundItem::LoopPoint), -maxKeyShift, maxKeyShift);
-    midiPlayer->GGS4Play(MidiPlayer::loop, soundManager.midiListKey, std::max(startMs, 0), 0, keyShift);
+    PlayMidiFrom(start.startMs);
     soundManager.midiPaused = track.volume == 0;
     if (soundManager.midiPaused) midiPlayer->GGS4Pause();
-    Saved(type).fileName = RowFileName(type, row);
-    Saved(type).params = {track.rowVolume, track.tempo, 0};
 }
 
 // The row's loop point holds over the file's. Only music jumps back before its end.
@@ -93,21 +142,21 @@ void SetLoop(SoundType type, int handle, int loopMs) {
     if (type == SoundType::Bgm && sound.loopStart != 0) qz::SetSoundHandleLoopStart(sound.loopStart, handle);
 }
 
-void StartLoadedRow(SoundType type, int row, int fade, int startMs) {
+void StartLoadedRow(SoundType type, int row, const TrackStart& start) {
     const bool isMusic = type == SoundType::Bgm;
     const int handle = FindRowHandle(type, row);
     SoundTrack& track = soundManager.Track(type);
-    track.rowVolume = RowPercent(type, row, SoundItem::Volume);
+    track.rowVolume = start.volume.value_or(RowPercent(type, row, SoundItem::Volume));
     const int volume = ScaleBySetting(type, track.rowVolume);
-    StartCrossFade(track, handle, isMusic ? volume : std::max(volume, 1), fade);
+    StartCrossFade(track, handle, isMusic ? volume : std::max(volume, 1), start.fade);
     const int loopMs = RowNumber(type, row, SoundItem::LoopPoint);
     SetLoop(type, handle, loopMs);
     SetTrackTempo(type, RowNumber(type, row, SoundItem::Tempo));
 
     const bool goesOn = isMusic && handle == track.fadingHandle;
-    if (!goesOn) SetSoundVolume(handle, 0);
-    if (startMs > 0) {
-        PlayHandleFrom(handle, startMs);
+    if (!goesOn) SetSoundVolume(handle, track.startVolume);
+    if (start.startMs > 0) {
+        PlayHandleFrom(handle, start.startMs);
     } else if (!goesOn) {
         qz::PlaySoundHandle(handle, qz::SoundPlayType::Loop);
     }
@@ -116,62 +165,38 @@ void StartLoadedRow(SoundType type, int row, int fade, int startMs) {
     Saved(type).params = {isMusic ? track.rowVolume : RowNumber(type, row, SoundItem::Volume), track.tempo, loopMs};
 }
 
-void StartRow(SoundType type, int row, int fade, int startMs) {
+void StartRow(SoundType type, int row, const TrackStart& start) {
     SoundTrack& track = soundManager.Track(type);
     if (!LoadSoundFromDb(type, row)) {
         // The sound before it goes on, at the volume of the row.
-        StartFade(track, fade);
-        track.volume = RowNumber(type, row, SoundItem::Volume);
-        Saved(type).params = {track.volume, track.tempo, RowNumber(type, row, SoundItem::LoopPoint)};
+        const int volume = RowNumber(type, row, SoundItem::Volume);
+        track.fadingVolume = TruncateToInt(CurrentVolume(track));
+        FadeCurrentSoundTo(track, ScaleBySetting(type, volume), start.fade);
+        Saved(type).params = {volume, track.tempo, RowNumber(type, row, SoundItem::LoopPoint)};
     } else if (FindRowHandle(type, row) == 0) {
-        FadeToSilence(type, fade);
+        FadeToSilence(type, start.fade);
         track.rowVolume = type == SoundType::Bgm ? 0 : Saved(type).params.volume;
     } else {
-        StartLoadedRow(type, row, fade, startMs);
+        StartLoadedRow(type, row, start);
     }
 }
 
-void StartMusic(int row, int fade, int startMs) {
+void StartMusic(int row, const TrackStart& start) {
     gameSystem.currentBgmId = row;
     if (row < 0) return;
     const auto midi = soundManager.bgmRowIsMidi.find(row);
     if (midi != soundManager.bgmRowIsMidi.end()) {
-        if (midi->second == MidiRow::Prepared && midiPlayer) StartMidi(row, fade, startMs);
+        if (midi->second == MidiRow::Prepared || !midiPlayer) StartMidi(row, start);
         return;
     }
     soundManager.currentBgmIsMidi = false;
     ForgetFileName(soundManager.bgm.fadingHandle);
-    StartRow(SoundType::Bgm, row, fade, startMs);
-}
-
-// In percent, at this step of the fade.
-double CurrentVolume(const SoundTrack& track) {
-    const double share = static_cast<double>(track.fadeLength - track.fadeCounter) / track.fadeLength;
-    return share * track.volume +
-           static_cast<double>(int64_t{track.startVolume} * track.fadeCounter / track.fadeLength);
-}
-double FadingVolume(const SoundTrack& track) {
-    return static_cast<double>(track.fadeCounter) / track.fadeLength * track.fadingVolume;
-}
-
-// The player's volume counts from 0, unchanged, down to silence. 110 percent leave a song unchanged.
-constexpr double unchangedMidiPercent = 110;
-constexpr double midiStepsPerPercent = 1.27;
-
-void SetMidiVolume(double steps) {
-    constexpr int slowerBelow = -110;
-    int volume = TruncateToInt(steps);
-    if (HasOldVolumes()) {
-        if (volume < 0) volume /= 2;
-    } else if (volume < slowerBelow) {
-        volume -= (volume - slowerBelow) / 2;
-    }
-    midiPlayer->GGS4SetMasterVolume(volume);
+    StartRow(SoundType::Bgm, row, start);
 }
 
 void FadeMidiOut(const SoundTrack& track) {
     const double fallen = (track.fadeLength - track.fadeCounter) * double{-MidiPlayer::silent} / track.fadeLength;
-    SetMidiVolume((track.fadingVolume - unchangedMidiPercent) * midiStepsPerPercent - fallen);
+    SetMidiVolume(MidiStepsOf(track.fadingVolume) - fallen);
     if (track.fadeCounter == 0) midiPlayer->GGS4Stop(0);
 }
 
@@ -186,7 +211,7 @@ void FadeMidiIn(const SoundTrack& track) {
         soundManager.midiPaused = false;
         midiPlayer->GGS4Restart();
     }
-    SetMidiVolume((CurrentVolume(track) - unchangedMidiPercent) * midiStepsPerPercent);
+    SetMidiVolume(MidiStepsOf(CurrentVolume(track)));
 }
 
 // One player plays both songs, so a new one takes it from the one that would fade.
@@ -201,25 +226,24 @@ void FadeMidi(const SoundTrack& track) {
 
 }  // namespace
 
-void PlayTrack(SoundType type, int row, int fade, int startMs) {
+void PlayTrack(SoundType type, int row, const TrackStart& start) {
     const bool isMusic = type == SoundType::Bgm;
     if (row == Saved(type).id) {
         if (!isMusic || row < 0) return;
-        if (startMs != 0) RestartMusicAt(startMs);
+        if (start.startMs != 0) RestartMusicAt(start.startMs);
         soundManager.bgm.rowVolume = RowPercent(type, row, SoundItem::Volume);
         return;
     }
     MakeCurrentSoundFade(type, row);
-    if (row == noSoundRow) return StopTrack(type, fade);
-    isMusic ? StartMusic(row, fade, startMs) : StartRow(type, row, fade, startMs);
+    if (row == noSoundRow) return StopTrack(type, start.fade);
+    isMusic ? StartMusic(row, start) : StartRow(type, row, start);
 }
 
 void AdjustTrack(SoundType type, int fade, int volume, int tempo, int startMs) {
     SoundTrack& track = soundManager.Track(type);
-    track.startVolume = track.fadingVolume = track.volume;
-    track.volume = ScaleBySetting(type, volume);
-    Saved(type).params.volume = track.rowVolume = volume;
-    StartFade(track, fade);
+    Saved(type).params.volume = track.rowVolume = volume == 0 ? 100 : volume;
+    track.fadingVolume = TruncateToInt(FadingVolume(track));
+    FadeCurrentSoundTo(track, ScaleBySetting(type, track.rowVolume), fade);
     SetTrackTempo(type, tempo);
     if (type == SoundType::Bgm && startMs != 0) RestartMusicAt(startMs);
 }
@@ -230,6 +254,12 @@ void RefreshTrackVolume(SoundType type) {
     track.fadeLength = 1;
     track.volume = ScaleBySetting(type, track.rowVolume);
     Saved(type).params.volume = track.rowVolume;
+}
+
+void SetTrackVolume(SoundType type, int volume) {
+    soundManager.Track(type).rowVolume = volume;
+    Saved(type).params.setByEvent = true;
+    RefreshTrackVolume(type);
 }
 
 void SetTrackTempo(SoundType type, int tempo) {

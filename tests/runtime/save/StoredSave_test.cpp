@@ -66,6 +66,7 @@ protected:
                 SetText(Cdb(0, 1, 1), "cell"),
                 Set(Sys(1), 54),
                 Set(Sys(2), 55),
+                Set(Sys(95), 0),
                 Set(Sys(131), 6),
                 Set(Sys(132), -4),
                 line::AllowKeys{.up = 0, .down = 1, .left = 1, .right = 0, .confirm = 0},
@@ -180,6 +181,8 @@ TEST_P(StoredSaveTest, LoadsWithEveryValueInItsPlace) {
     const auto [up, down, left, right, confirm] = inputState.allowed;
     EXPECT_THAT(Numbers(up, down, left, right, confirm), ElementsAre(0, 1, 1, 0, 0));
 
+    EXPECT_THAT(Numbers(gameSystem.bgmFileParams.setByEvent, gameSystem.bgsFileParams.setByEvent),
+                ElementsAre(GetParam() >= 142, 0));
     const MaskLog& mask = GetMaskLog();
     EXPECT_EQ(mask.on, GetParam() >= saveVersion::mask) << "an older save must not keep the running game's";
     if (mask.on) {

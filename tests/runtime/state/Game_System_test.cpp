@@ -48,7 +48,8 @@ Bytes StoredRecord(int version) {
         {134, "+"},
         {136, "+"},
         {137, std::string(28, '4')},
-        {138, "4444T5TTTTT"}};
+        {138, "4444T5TTTTT"},
+        {142, "+-"}};
     Bytes bytes;
     const auto put = [&](uint64_t value, int size) {
         for (int i = 0; i < size; ++i) bytes.push_back(static_cast<uint8_t>(value >> 8 * i));
@@ -82,8 +83,8 @@ TEST_F(SystemTest, TheSavedRecordKeepsItsLayout) {
     for (int type : {systemType::bgm, systemType::bgs}) ResizeDbType(systemDatabase, type, 100);
     uiLanguage = UiLanguage::Japanese;
     Game_System system;
-    ASSERT_TRUE(ReadRecord(StoredRecord(140), 140, system));
-    EXPECT_EQ(Written(system), StoredRecord(140));
+    ASSERT_TRUE(ReadRecord(StoredRecord(142), 142, system));
+    EXPECT_EQ(Written(system), StoredRecord(142));
 
     EXPECT_EQ(system.choices.y, 11);
     EXPECT_THAT(system.tone.origin, ElementsAre(22, 23, 24));
@@ -101,7 +102,7 @@ TEST_F(SystemTest, TheSavedRecordKeepsItsLayout) {
     EXPECT_FALSE(qz::GetCursorVisibleFlag());
 
     system.messages.prefix.assign(65'534, 'x');  // its length has no sign
-    ASSERT_TRUE(ReadRecord(Written(system), 140, system));
+    ASSERT_TRUE(ReadRecord(Written(system), saveVersion::current, system));
     EXPECT_EQ(system.messages.prefix.size(), 65'534u);
 }
 
@@ -146,7 +147,7 @@ TEST_F(SystemTest, ARecordThatIsCutAnywhereIsRefusedAndChangesNoLanguage) {
 TEST_F(SystemTest, SoundsOfSpareRowsAreSavedAsPlayedByFile) {
     for (int type : {systemType::bgm, systemType::bgs}) ResizeDbType(systemDatabase, type, 2 + spareSoundRows);
     Game_System system{.currentBgmId = 1, .currentBgsId = 2};
-    ASSERT_TRUE(ReadRecord(Written(system), 140, system));
+    ASSERT_TRUE(ReadRecord(Written(system), saveVersion::current, system));
     EXPECT_EQ(system.currentBgmId, 1);
     EXPECT_EQ(system.currentBgsId, Game_System::soundPlayedByFile);
 }

@@ -79,6 +79,18 @@ TEST_F(SoundEffectsTest, TakeVolumeAndTempoFromTheRowAndTheSetting) {
     EXPECT_EQ(qz::GetSoundHandleFrequency(soundManager.seQueue[0].handle), 12000);
 }
 
+TEST_F(SoundEffectsTest, GoWhenTooManyAreLoadedUnlessTheyWaitOrPlay) {
+    const int waiting = AddEffect(1, 3);
+    PlaySoundCommand(se, waiting, 99, 0, 0);
+    AddEffect(10, 3'000'000);
+    for (int voice = 0; voice < 8; ++voice) {
+        PlaySoundCommand(se, AddRow(se, "10.wav"), 0, 0, 3);
+        StopSoundEffects(3);
+    }
+    EXPECT_EQ(soundManager.loaded.size(), 3u);
+    EXPECT_NE(FindRowHandle(se, waiting), 0);
+}
+
 TEST_F(SoundEffectsTest, NoOrderOfHostileCallsLeavesASoundBehind) {
     const std::vector<int> numbers = {INT32_MIN, -10, -3, -1, 0, 0, 0, 1, 1, 2, 3, 5, 12, 100, 65535, INT32_MAX};
     Write("Data/c.mid", std::string("MThd"));

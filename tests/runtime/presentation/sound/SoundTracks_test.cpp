@@ -28,7 +28,8 @@ TEST_F(SoundTracksTest, CrossFadesStepByStep) {
         screenMetrics.frameUnit = 1;
         PlaySoundCommand(type, AddRow(type, Ramp("a.wav")));
         const int a = track.currentHandle;
-        EXPECT_TRUE(Fades(0, a, {{-1, 0}, {-1, 250}}));
+        EXPECT_EQ(VolumeOf(a), 250) << "or it would lose its beginning";
+        EXPECT_TRUE(Fades(0, a, {{-1, 250}, {-1, 250}}));
         EXPECT_EQ(track.fadeCounter, -1);
 
         PlaySoundCommand(type, AddRow(type, Ramp("b.wav"), 80), 3);
@@ -36,12 +37,13 @@ TEST_F(SoundTracksTest, CrossFadesStepByStep) {
         EXPECT_TRUE(Fades(a, b, {{250, 0}, {187, 50}, {125, 100}, {62, 150}, {-1, 200}, {-1, 200}}));
         EXPECT_EQ(Saved(type).fileName, "b.wav");
 
-        // A third sound cuts off the one that still fades.
+        // A third sound cuts off the one that still fades. The second fades out from where it stands.
         PlaySoundCommand(type, 0, 99);
+        Update(50);
         const int again = track.currentHandle;
         screenMetrics.frameUnit = 2;
         PlaySoundCommand(type, 65535, 4);
-        EXPECT_TRUE(Fades(b, again, {{-1, 250}, {-1, 150}, {-1, 50}, {-1, -1}}));
+        EXPECT_TRUE(Fades(b, again, {{-1, 125}, {-1, 75}, {-1, 25}, {-1, -1}}));
         EXPECT_EQ(Saved(type).id, -1);
         EXPECT_TRUE(IsSilent());
         EXPECT_TRUE(soundManager.loaded.empty());
@@ -54,7 +56,7 @@ TEST_F(SoundTracksTest, FollowsThePlayersVolumeAndTheAgeOfTheGame) {
     PlaySoundCommand(bgm, AddRow(bgm, Ramp("a.wav"), 80));
     PlaySoundCommand(bgs, AddRow(bgs, Ramp("b.wav")));
     const int music = soundManager.bgm.currentHandle, ambience = soundManager.bgs.currentHandle;
-    EXPECT_TRUE(Fades(music, ambience, {{0, 0}, {100, 25}}));
+    EXPECT_TRUE(Fades(music, ambience, {{100, 25}, {100, 25}}));
     gameSystem.bgmVolumePercent = 100;
     basicGameData.version = 210;
     RefreshTrackVolume(bgm);
@@ -90,6 +92,10 @@ TEST_F(SoundTracksTest, BeginsAndLoopsWhereTheRowOrTheFileSays) {
     EXPECT_EQ(GetTrackPosition(bgm), 300);
     PlaySoundCommand(bgm, gameSystem.currentBgmId);
     EXPECT_EQ(GetTrackPosition(bgm), 300);
+
+    PlayFile(bgs, "tagged.wav");
+    HandOutput::Hear(18000);
+    EXPECT_EQ(GetTrackPosition(bgs), 750);
 }
 
 TEST_F(SoundTracksTest, PlaysFilesThroughTheSpareRows) {
@@ -97,7 +103,7 @@ TEST_F(SoundTracksTest, PlaysFilesThroughTheSpareRows) {
     EXPECT_EQ(PlaySoundFile(bgm, 0, 0, 100, 100, 0, "a\nb"), noSoundRow);
     PlayFile(bgm, "a.wav\r\n80\n120\n500");
     const int music = soundManager.bgm.currentHandle;
-    EXPECT_TRUE(Fades(0, music, {{-1, 0}, {-1, 200}}));
+    EXPECT_TRUE(Fades(0, music, {{-1, 200}, {-1, 200}}));
     EXPECT_EQ(gameSystem.currentBgmId, 1);
     EXPECT_EQ(qz::GetSoundHandleFrequency(music), 9600);
     EXPECT_EQ(gameSystem.bgmFileParams.loopPoint, 500);
@@ -106,6 +112,8 @@ TEST_F(SoundTracksTest, PlaysFilesThroughTheSpareRows) {
     EXPECT_EQ(PlaySoundFile(bgm, 1, 0, 40, 50, 0, "a.wav"), nothingToPlay);
     EXPECT_TRUE(Fades(0, music, {{-1, 200}, {-1, 150}, {-1, 100}}));
     EXPECT_EQ(qz::GetSoundHandleFrequency(music), 4000);
+    PlayFile(bgm, "a.wav\n0");
+    EXPECT_TRUE(Fades(0, music, {{-1, 100}, {-1, 250}}));
 
     for (int call = 1; call <= 10; ++call) PlayFile(bgm, Ramp(std::to_string(call) + ".wav", 10));
     EXPECT_EQ(gameSystem.currentBgmId, 1);
@@ -127,6 +135,8 @@ TEST_F(SoundTracksTest, MidiFadesPausesAndGivesWay) {
     EXPECT_EQ(TakeMidiCalls(), "add 1 4, add 2 4, volume -127, tempo 150, play 1 700 24");
     Update(4);
     EXPECT_EQ(TakeMidiCalls(), "volume -125, volume -76, volume -12");
+    PlaySoundCommand(bgm, song, 0, 300);
+    EXPECT_EQ(TakeMidiCalls(), "stop, play 1 300 24");
 
     gameSystem.bgmVolumePercent = 0;
     RefreshTrackVolume(bgm);
@@ -144,7 +154,7 @@ TEST_F(SoundTracksTest, MidiFadesPausesAndGivesWay) {
     EXPECT_EQ(TakeMidiCalls(), "volume -12, volume -76, volume -125, stop");
 
     PlayFile(bgm, "a.MIDI");
-    EXPECT_EQ(TakeMidiCalls(), "add 4 4, volume -127, tempo 100, play 4 0 0");
+    EXPECT_EQ(TakeMidiCalls(), "add 4 4, volume 114, tempo 100, play 4 0 0");
     PlayFile(bgm, "INITIALIZE");
     EXPECT_EQ(TakeMidiCalls(), "stop, clear");
     EXPECT_TRUE(IsSilent());
@@ -165,6 +175,22 @@ TEST_F(SoundTracksTest, SavedTracksPlayAgain) {
     EXPECT_EQ(GetTrackPosition(bgm), 1500);
     EXPECT_EQ(GetTrackPosition(bgs), 1250);
     EXPECT_EQ(gameSystem.bgmFileName, "saved.wav");
+
+    SetTrackVolume(bgm, 0);
+    for (int load = 0; load < 2; ++load) {
+        gameSystem.currentBgmId = Game_System::soundPlayedByFile;
+        RestartSavedSoundTracks();
+        EXPECT_EQ(VolumeOf(soundManager.bgm.currentHandle), 0);
+    }
+}
+
+TEST_F(SoundTracksTest, MutedMusicStaysMutedWhenTheNextRowFailsToLoad) {
+    gameSystem.bgmVolumePercent = 0;
+    PlaySoundCommand(bgm, AddRow(bgm, Ramp("a.wav")));
+    PlaySoundCommand(bgm, AddRow(bgm, "gone.wav", 100));
+    Update(2);
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("gone.wav")));
+    EXPECT_EQ(VolumeOf(soundManager.bgm.currentHandle), 0);
 }
 
 TEST_F(SoundTracksTest, ReportsWhatItCannotLoadOnce) {
@@ -196,9 +222,12 @@ TEST_F(SoundTracksTest, TheMidiPlayerMayBeMissing) {
     win::testing::HideFunction("GGS4Play");
     EXPECT_FALSE(LoadMidiPlayer("Z:/games/"));
     Write("Data/a.mid", "MThd"s);
-    PlaySoundCommand(bgm, AddRow(bgm, "a.mid"));
+    const int song = AddRow(bgm, "a.mid");
+    PlaySoundCommand(bgm, AddRow(bgm, Ramp("before.wav")));
+    PlaySoundCommand(bgm, song);
     PlayFile(bgm, "a.mid");
     Update(2);
+    EXPECT_TRUE(IsSilent());
     EXPECT_EQ(GetTrackPosition(bgm), -1);
 }
 
