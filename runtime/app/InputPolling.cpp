@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstdlib>
+#include <numbers>
 
 #include "Game_System.h"
 #include "InputState.h"
@@ -15,7 +17,7 @@ namespace {
 namespace key = qz::key;
 
 constexpr int firstPad = 1;
-constexpr double stickDeadZone = 0.15;
+constexpr int stickDeadZone = 150;  // of 1000, in any direction
 
 // How long something has been held.
 class HoldTimer {
@@ -55,17 +57,26 @@ bool IsHeld(int configIndex, std::initializer_list<int> fixedKeys) {
            AnyHeld(fixedKeys);
 }
 
-Axes HatAxes(int angle) {
+// Angles are hundredths of a degree, clockwise from up, as a hat gives them. One below 0 points nowhere.
+constexpr int fullTurn = 36'000;
+
+// The nearest of 4 or 8 directions.
+Axes AxesOfAngle(int angle, int directions) {
     constexpr Axes clockwise[] = {{0, -1}, {1, -1}, {1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}};
-    constexpr int sector = 4500;
-    return angle < 0 ? Axes() : clockwise[(angle + sector / 2) / sector % std::size(clockwise)];
+    const int sector = fullTurn / directions;
+    if (angle < 0) return {};
+    return clockwise[(angle + sector / 2) / sector % directions * std::size(clockwise) / directions];
 }
 
-Axes ReadAxes() {
-    qz::JoypadFullState pad;
-    qz::GetJoypadFullState(firstPad, &pad);
-    const Axes stick = gameSystem.leftStickGivesDirections ? Axes{pad.X, pad.Y} : Axes();
-    const Axes hat = gameSystem.hatGivesDirections ? HatAxes(pad.POV[0]) : Axes();
+int StickAngle(const qz::JoypadFullState& pad) {
+    if (std::hypot(pad.X, pad.Y) <= stickDeadZone) return qz::JoypadFullState::centered;
+    return static_cast<int>(std::lround(std::atan2(pad.X, -pad.Y) / (2 * std::numbers::pi) * fullTurn)) + fullTurn;
+}
+
+// What the keys, the hat and the stick say together, when the stick is read in so many directions.
+Axes ReadAxes(const qz::JoypadFullState& pad, int stickDirections) {
+    const Axes stick = gameSystem.leftStickGivesDirections ? AxesOfAngle(StickAngle(pad), stickDirections) : Axes();
+    const Axes hat = gameSystem.hatGivesDirections ? AxesOfAngle(pad.POV[0], 8) : Axes();
     const bool left = stick.x < 0 || hat.x < 0 || AnyHeld({key::left, key::numpad4});
     const bool right = stick.x > 0 || hat.x > 0 || AnyHeld({key::right, key::numpad6});
     const bool up = stick.y < 0 || hat.y < 0 || AnyHeld({key::up, key::numpad8});
@@ -83,10 +94,12 @@ int StraightDirection(Axes axes) {
 }
 
 void ReadDirections() {
-    const Axes axes = ReadAxes();
+    qz::JoypadFullState pad;
+    qz::GetJoypadFullState(firstPad, &pad);
+    const Axes axes = ReadAxes(pad, 4);
     const int straight = StraightDirection(axes);
     if (straight != inputState.direction4) timers.direction = {};
-    inputState.direction8 = DirectionOf(axes);
+    inputState.direction8 = DirectionOf(ReadAxes(pad, 8));
     inputState.direction4 = straight;
     inputState.repeatedDirection = timers.direction.Update(straight != 0).repeated ? straight : 0;
     inputState.left = timers.left.Update(axes.x < 0);
@@ -118,7 +131,8 @@ void ReadMouse() {
 void PollInput() {
     ReadKeys();
     ReadMouse();
-    qz::SetJoypadDeadZone(firstPad, stickDeadZone);  // every frame: the pad may have been plugged in just now
+    // The library's dead zone is one for each axis, which bends the stick's angle. The pad may be new in any frame.
+    qz::SetJoypadDeadZone(firstPad, 0);
     const int padBits = std::max(qz::GetJoypadButtonBits(firstPad), 0);
     const uint32_t buttons = padBits >> firstPadBit;
     inputState.padPressed = buttons & ~inputState.padHeld;

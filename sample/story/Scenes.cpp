@@ -3,7 +3,9 @@
 
 namespace {
 
-Script AskForName() {
+Script UsualName() { return If(language, Is::Equal, English, SetText(heroName, "Robin"), SetText(heroName, "ロビン")); }
+
+Script TypeName() {
     constexpr int longestName = 15;  // bytes
     return {
         Frame(picture::nameFrame, 380, 112, {.x = 130, .y = 96}),
@@ -14,7 +16,7 @@ Script AskForName() {
         Set(setting::inputX, 178),
         Set(setting::inputY, 158),
         line::TextInput{.target = heroName, .length = longestName},
-        IfSame("\\s[0]", "", If(language, Is::Equal, English, SetText(heroName, "Robin"), SetText(heroName, "ロビン"))),
+        IfSame("\\s[0]", "", UsualName()),
         ErasePictures({picture::nameFrame, picture::namePrompt}),
         Play(Cue::Decide),
     };
@@ -35,9 +37,11 @@ Script Arrival() {
                   {EraseScene(), Transfer(VillageMap, 0, 10, Direction::Right), Play(Music::Day, 90), SetTheLight()}),
         Walk(playerId, {Go::MoveRight, Go::MoveRight, Go::MoveRight, Go::MoveRight}),
         Walk(minaEvent, {Go::FaceLeft, {Go::Jump, 0, 0}, {Go::MoveSpeed, 4}, Go::MoveLeft, Go::MoveLeft, Go::MoveLeft}),
-        Say(Mina, "A lantern! A hood! You're a {lamplighter},\na real one! I'm Mina. What's your name?",
-            "ランタンに、フード！\nほんものの{灯ともし}さんだ！\nわたしはミナ。あなたのなまえは？"),
-        AskForName(),
+        // Who plays with a pad can't type.
+        Ask(Mina,
+            {"A lantern! A hood! You're a {lamplighter},\na real one! I'm Mina. What's your name?",
+             "ランタンに、フード！\nほんものの{灯ともし}さんだ！\nわたしはミナ。あなたのなまえは？"},
+            {{{"Robin", "ロビン"}, UsualName()}, {{"Type a name", "なまえを入力する"}, TypeName()}}),
         Say(Mina,
             "Just in time, {name}! Our lighthouse\nhas been dark for three nights, and\n{Papa's boat} comes home this "
             "evening.",

@@ -44,7 +44,7 @@ TEST_F(SampleTest, TheRealProgramGoesOnFromASaveOfThePackedGame) {
     StartGame(game);
     Pick(0);
     ReadOn();
-    Tap(SDL_SCANCODE_RETURN);
+    Pick(0);
     ReadOn();
     Visit("Book");
     Pick(0);

@@ -10,7 +10,6 @@
 #include "Game_Variables.h"
 #include "MessageWindow.h"
 #include "Passability.h"
-#include "Player.h"
 #include "Program.h"
 #include "RandomSource.h"
 #include "TextInput.h"
@@ -27,6 +26,15 @@ const std::map<int, SDL_Scancode> arrows = {{Direction::Down, SDL_SCANCODE_DOWN}
                                             {Direction::Left, SDL_SCANCODE_LEFT},
                                             {Direction::Right, SDL_SCANCODE_RIGHT},
                                             {Direction::Up, SDL_SCANCODE_UP}};
+
+// The stick stands for the arrows, a little askew as in any hand, and the first button for every other key.
+void WorkPad(player::Pad& pad, SDL_Scancode key, bool down) {
+    const auto arrow = std::ranges::find(arrows, key, [](const auto& row) { return row.second; });
+    if (arrow == arrows.end()) return pad.SetButton(SDL_CONTROLLER_BUTTON_A, down);
+    const auto axis = [&](int delta) { return !down ? 0 : delta == 0 ? 8'000 : delta * 30'000; };
+    pad.SetAxis(SDL_CONTROLLER_AXIS_LEFTX, axis(DeltaX(arrow->first)));
+    pad.SetAxis(SDL_CONTROLLER_AXIS_LEFTY, axis(DeltaY(arrow->first)));
+}
 
 void Until(const std::string& what, auto done, auto act) {
     for (int round = 0; !done(); ++round) {
@@ -93,10 +101,10 @@ void SampleTest::Step(int frames) {
 }
 
 void SampleTest::Tap(SDL_Scancode key) {
-    SetKey(key, true);
-    Step();
-    SetKey(key, false);
-    Step();
+    for (const bool down : {true, false}) {
+        pad ? WorkPad(*pad, key, down) : SetKey(key, down);
+        Step();
+    }
 }
 
 TestPicture SampleTest::Look() {
@@ -169,9 +177,12 @@ void SampleTest::PlayStory(Language tongue, Guide choice, const std::function<vo
     look("title");
     Pick(0);
     ReadOn();
-    TypeName(words("Ash", "あかり"));
-
-    Tap(SDL_SCANCODE_RETURN);
+    Pick(pad ? 0 : 1);
+    if (!pad) {
+        ReadOn();
+        TypeName(words("Ash", "あかり"));
+        Tap(SDL_SCANCODE_RETURN);
+    }
     ReadOn();
     Visit("Village sign", words("welcomes", "ようこそ"));
     look("sign");

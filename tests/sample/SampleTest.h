@@ -3,6 +3,7 @@
 #include <functional>
 #include <string>
 
+#include "Player.h"
 #include "ProgramTest.h"
 #include "State.h"
 
@@ -35,7 +36,8 @@ protected:
     // From the title's menu to the morning after. `look` is told the places that are worth a picture.
     void PlayStory(Language tongue, Guide choice, const std::function<void(const std::string& place)>& look);
 
-    int drawEvery = 40;  // frames. A transition ends only in one that is drawn
+    player::Pad* pad = nullptr;  // with one, he leaves the keyboard alone
+    int drawEvery = 40;          // frames. A transition ends only in one that is drawn
     int64_t framesPlayed = 0;
     std::function<void()> afterFrame;
 };

@@ -6,6 +6,7 @@
 #include "ControlCodes.h"
 #include "Game_Map.h"
 #include "Game_Player.h"
+#include "Game_ScreenState.h"
 #include "Game_TextObject.h"
 #include "Game_Variables.h"
 #include "Program.h"
@@ -66,6 +67,19 @@ TEST_F(WholeWay, IsTheSameFromAnArchive) {
 TEST_F(WholeWay, InJapaneseByLanternsFromAFolderWithAnOddName) {
     CopyGame(folder / oddName);
     Play(folder / oddName, Japanese, SkyLanterns);
+}
+
+TEST_F(SampleTest, CanBePlayedToItsEndWithAPadAlone) {
+    CopyGame(folder);
+    StartGame(folder);
+    player::Pad onlyDevice(player::Pad::controller);
+    pad = &onlyDevice;
+    PlayStory(English, SkyLanterns, [](const std::string&) {});
+    EXPECT_EQ(ReadStringVariable(heroName), "Robin");
+    Visit("West road");
+    Pick(0);
+    ReadOn("Every spring since");
+    EXPECT_THAT(screenState.windows.message.text, HasSubstr("Every spring since"));
 }
 
 // Nothing wraps by itself, so a line that is too long would run out of the window.

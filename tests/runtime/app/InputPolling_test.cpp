@@ -1,5 +1,8 @@
 #include "InputPolling.h"
 
+#include <complex>
+#include <numbers>
+
 #include "Game_System.h"
 #include "InputState.h"
 #include "Player.h"
@@ -62,6 +65,25 @@ TEST_F(InputPollingTest, TheGameChoosesWhetherStickAndHatGiveDirections) {
         EXPECT_EQ(inputState.direction8, direction);
     }
     EXPECT_TRUE(inputState.cancel.held);
+}
+
+TEST_F(InputPollingTest, AStickPointsWhereItsAngleDoes) {
+    WriteAndStart();
+    player::Pad pad(player::Pad::controller);
+    ASSERT_TRUE(Frames(3));
+    const struct {
+        double degreesBelowRight, reach;
+        int direction8, direction4;
+    } cases[] = {{0, 0.14, 0, 0}, {0, 1, 6, 6},  {21, 1, 6, 6},    {24, 0.3, 3, 6}, {43, 1, 3, 6}, {47, 1, 3, 2},
+                 {66, 1, 3, 2},   {69, 1, 2, 2}, {190, 0.2, 4, 4}, {240, 1, 7, 8},  {280, 1, 8, 8}};
+    for (const auto& [degrees, reach, direction8, direction4] : cases) {
+        const auto way = std::polar(reach * INT16_MAX, degrees * std::numbers::pi / 180);
+        pad.SetAxis(SDL_CONTROLLER_AXIS_LEFTX, static_cast<int>(way.real()));
+        pad.SetAxis(SDL_CONTROLLER_AXIS_LEFTY, static_cast<int>(way.imag()));
+        ASSERT_TRUE(Frames(2));
+        EXPECT_EQ(std::pair(inputState.direction8, inputState.direction4), std::pair(direction8, direction4))
+            << degrees;
+    }
 }
 
 }  // namespace
