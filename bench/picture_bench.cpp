@@ -2,11 +2,12 @@
 
 #include "PictureImageCache.h"
 #include "PictureList.h"
+#include "QzGraphFilter.h"
 #include "QzGraphics.h"
 #include "SoftwareScreen.h"
 
 // A frame of 5,000 moving pictures of 32 x 32 pixels with soft edges, beside the library's draws alone; and showing
-// 10,000 pictures in front of them.
+// 10,000 pictures in front of them; and a filter set anew on a large picture, beside the filter and a copy alone.
 namespace {
 
 constexpr int width = 640, height = 480, size = 32, pictures = 5000, moveFrames = 1000;
@@ -17,11 +18,11 @@ PicturePoint<int> PlaceOf(int picture, int end) {
 }
 
 struct Stage {
-    Stage() {
+    explicit Stage(int across = size, int down = size) {
         qz::newGraphSettings.alphaChannel = true;
-        const int graph = qz::MakeEmptyGraph(size, size);
+        const int graph = qz::MakeEmptyGraph(across, down);
         for (const int edge : {0, 2, 4}) {
-            qz::FillGraphRect(graph, edge, edge, size - 2 * edge, size - 2 * edge, 250, 200, 90, edge * 255 / 4);
+            qz::FillGraphRect(graph, edge, edge, across - 2 * edge, down - 2 * edge, 250, 200, 90, edge * 255 / 4);
         }
         qz::SetSamplingFilter(qz::SamplingFilter::Bilinear);
         entry->image.Cut(graph);
@@ -84,5 +85,27 @@ void ShowMany(benchmark::State& state) {
     }
 }
 BENCHMARK(ShowMany)->Name("Showing 10000 pictures before 5000");
+
+constexpr int largeWidth = 1280, largeHeight = 720, hueTurn = 40;
+
+void Refilter(benchmark::State& state) {
+    const Stage stage(largeWidth, largeHeight);
+    ShowPictures(1, 1, {.source = "spark.png"});
+    for (auto _ : state) {
+        ApplyPictureEffect(1, 1, {PictureEffectKind::ResetFilters});
+        ApplyPictureEffect(1, 1, {PictureEffectKind::TurnHue, hueTurn});
+    }
+}
+BENCHMARK(Refilter)->Name("Refilter/ours");
+
+void CopyAndFilter(benchmark::State& state) {
+    const Stage stage(largeWidth, largeHeight);
+    const int copy = qz::MakeEmptyGraph(largeWidth, largeHeight);
+    for (auto _ : state) {
+        qz::CopyGraphArea({.graph = stage.entry->image.wholeGraph}, {0, 0, largeWidth, largeHeight}, 0, 0, copy);
+        qz::ApplyGraphFilter(copy, qz::HsbFilter{.hue = hueTurn});
+    }
+}
+BENCHMARK(CopyAndFilter)->Name("Refilter/a copy and the filter");
 
 }  // namespace

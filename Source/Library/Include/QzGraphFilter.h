@@ -145,4 +145,9 @@ int ApplyGraphFilterTo(int source, int destination, const GraphFilter& filter);
 // Its top left corner comes to (x, y) of the destination, which may be the back screen.
 int ApplyGraphFilterRect(int source, int destination, const RECT& area, int x, int y, const GraphFilter& filter);
 
+// A new graph with a copy of the pixels, alpha and transparent colour included, for filters that must leave the
+// original alone. Only in software, which has no render targets with alpha to draw a copy on. -1 on a device, and for a
+// blend image or a graph with a palette.
+int DuplicateSoftwareGraph(int graph);
+
 }  // namespace qz

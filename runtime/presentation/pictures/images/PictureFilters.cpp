@@ -2,7 +2,6 @@
 
 #include <optional>
 
-#include "PictureImageCache.h"
 #include "QzGraphFilter.h"
 #include "QzGraphics.h"
 
@@ -34,14 +33,14 @@ bool TakesFilters(const Game_Picture& picture) {
 }
 
 // A render target with the image's pixels, or -1.
-int DrawCopy(const PictureImage& image, bool alpha) {
-    const int copy = qz::CreateRenderTargetGraph(image.graphWidth, image.graphHeight, alpha);
+int DrawCopy(const PictureImage& image) {
+    const int copy = qz::CreateRenderTargetGraph(image.graphWidth, image.graphHeight, true);
     if (copy == -1) return -1;
 
     const int oldTarget = qz::GetDrawTarget();
     qz::SelectDrawTarget(copy);
     // Any other mode would blend soft edges with the empty target and darken them.
-    qz::ChangeDrawBlendMode(alpha ? qz::BlendMode::Replace : qz::BlendMode::None, 255);
+    qz::ChangeDrawBlendMode(qz::BlendMode::Replace, 255);
     qz::SetBrightColor(255, 255, 255);
     qz::DrawGraphAt(0, 0, image.wholeGraph, true);
     qz::ChangeDrawBlendMode(qz::BlendMode::None, 255);
@@ -49,15 +48,13 @@ int DrawCopy(const PictureImage& image, bool alpha) {
     return copy;
 }
 
-// Software has no render targets with alpha: there a file is loaded a second time. A capture has no alpha.
 bool MakePictureFilterCopy(Game_Picture& picture) {
-    const std::string& fileName = picture.source->fileName;
     const PictureImage& original = picture.source->image;
     if (original.wholeGraph == -1) return false;
 
-    const bool onDevice = qz::IsHardwareDrawing(), isCapture = fileName.starts_with('<');
     picture.filterCopy = {.columns = original.columns, .rows = original.rows};
-    picture.filterCopy.Cut(onDevice || isCapture ? DrawCopy(original, onDevice) : LoadPictureSourceUncached(fileName));
+    picture.filterCopy.Cut(qz::IsHardwareDrawing() ? DrawCopy(original)
+                                                   : qz::DuplicateSoftwareGraph(original.wholeGraph));
     return picture.filterCopy.wholeGraph != -1;
 }
 

@@ -172,15 +172,17 @@ TEST_F(PictureSources, AllImagesComeBackAfterALostDeviceAndAChangeOfMode) {
     EXPECT_EQ(Graphs(), graphs);
 }
 
-TEST_F(PictureSources, AFilterWhoseCopyFailsLeavesThePictureAsItIs) {
-    Show(1);
-    std::filesystem::rename("Data/red.png", "gone.png");
+TEST_F(PictureSources, AFilterWorksOnACopyOfTheCachedImageWithItsAlpha) {
+    WritePicture("Data/half.png", PaintPicture(20, 10, [](int x, int) { return x < 10 ? 0xFF000000 | red : 0; }));
+    Show(1, {.source = "half.png"});
+    Show(2, {.source = "half.png", .y = 10});
+    std::filesystem::remove("Data/half.png");
     Effect(1, {Fx::Invert});
-    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("red.png")));
+    EXPECT_THAT((std::array{Drawn(5, 5), Pixel(15, 5), Pixel(5, 15)}), ElementsAre(cyan, black, red));
+
+    Paint("half.png", 20, 10, [](int, int) { return cyan; });
+    RefreshPictureSource("HALF.PNG");
     EXPECT_EQ(Drawn(5, 5), red);
-    std::filesystem::rename("gone.png", "Data/red.png");
-    RefreshPictureSource("RED.PNG");
-    EXPECT_EQ(Drawn(5, 5), cyan);
 }
 
 TEST(PictureFilters, ADeviceCopiesTheImageWithItsAlpha) {

@@ -105,4 +105,20 @@ int ApplyGraphFilterRect(int source, int destination, const RECT& area, int x, i
     return 0;
 }
 
+int DuplicateSoftwareGraph(int graph) {
+    const GraphRecord* original = LookupGraph(graph);
+    if (!original) return -1;
+    const GraphFormat& format = original->source->format;
+    if (format.isTexture || format.isBlendImage || format.hasPalette) return -1;
+
+    const GraphCreateSettings settings{.transparentColor = original->source->transparentColor,
+                                       .colorBits = format.colorBits,
+                                       .alphaChannel = format.hasAlpha};
+    GraphRecord* copy = LookupGraph(MakeGraphWithSettings(settings, original->width, original->height));
+    if (!copy) return -1;
+    copy->image.base->usesTransparentColor = original->image.base->usesTransparentColor;
+    MemImgCopy(copy->image, original->image, nullptr, 0, 0);
+    return copy->handle;
+}
+
 }  // namespace qz
