@@ -3,5 +3,5 @@
 // Does what the function keys of this frame ask for.
 void HandleFunctionKeys();
 
-// In the middle of a frame, which is given up: F12 alone, as it is now.
+// Returns to the title if F12 is down right now. For the middle of a long frame, which is then given up.
 void HandleResetKey();

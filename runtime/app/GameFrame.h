@@ -5,7 +5,7 @@ bool GameGoesOn();
 
 // One frame of the game: everything moves on by the frame unit, with `inputState` as it stands.
 void UpdateGameFrame();
-// The first half of that, which needs no screen: the scripts run, the characters move, and a transfer is carried out.
+// The part of a frame that needs no screen: the scripts run, the characters move, and a transfer is carried out.
 void UpdateEventsAndMap();
 
 // Draws the game onto the back screen. False when the screen is to stay as it is, which it does before a transition.

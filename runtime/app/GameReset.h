@@ -2,7 +2,7 @@
 
 #include "GraphicCache.h"
 
-// Beginning a game, ending it, and making again what it has lost. What gives false has said why.
+// Beginning a game, ending it, and reloading its graphics. A function that gives false has told the player why.
 
 // Reads "Game.dat" and takes up its language and measures, but for the screen's size, which the window keeps.
 bool LoadGameSettings();
@@ -17,6 +17,7 @@ void ReleaseGame();
 // For test play: takes up the maps, tile sets, common events and fixed databases as they are in their files now.
 void ReloadGameData();
 
+// Makes every graph and font of the game again.
 void ReloadGraphics(GraphicsReload reason);
 inline void ReloadGraphicsAfterReset() { ReloadGraphics(GraphicsReload::DeviceLost); }
 inline void RestoreGraphicsCallback() { ReloadGraphics(GraphicsReload::ModeChanged); }

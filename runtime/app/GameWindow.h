@@ -2,7 +2,7 @@
 
 // The game's window. Commands reach it through CommandsClients.h.
 
-// Before the library starts: the screen from the game's settings, the window and what draws from the player's.
+// Before the library starts: sets the screen's size from Game.dat, and the window and the renderer from Game.ini.
 void PrepareGameWindow();
 
 // Once the library runs: lets the game load its graphics again whenever the device has lost them.

@@ -3,5 +3,5 @@
 // Reads keyboard, mouse and the first pad into `inputState`, with the game's key configuration. Once a frame.
 void PollInput();
 
-// What went down in this frame is used up: it stays held, and counts as pressed for nobody else.
+// Forgets this frame's presses and clicks, so that the key that closed an error box does nothing else. Keys stay held.
 void SwallowPresses();

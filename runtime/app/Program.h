@@ -12,5 +12,5 @@ bool StartProgram(const std::string& gameFolder, const CommandLine& commandLine)
 // Waits for the next frame and runs it. False when the program is to end.
 bool RunFrame();
 
-// After a start, also one that failed. Gives the exit code.
+// Shuts the program down after StartProgram, also when that failed. Gives the exit code.
 int EndProgram();

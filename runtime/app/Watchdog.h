@@ -1,7 +1,7 @@
 #pragma once
 
-// Looks up from long work (LongWork.h). A frame that doesn't come to its end still hears the window's close button and
-// F12, and a game that fills the memory is ended with a message before it brings the machine down.
+// Runs between the steps of long work (LongWork.h). A frame that doesn't come to its end still hears the window's close
+// button and F12, and a game that fills the memory is ended with a message before it brings the machine down.
 
 // Half of the machine's memory, and no more than 4 GB.
 int UsualMemoryBudget();
@@ -10,4 +10,5 @@ int UsualMemoryBudget();
 void StartWatchdog(int memoryBudget);
 void StopWatchdog();
 
+// Tells the watchdog that a new frame begins.
 void BeginWatchedFrame();

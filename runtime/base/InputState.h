@@ -7,7 +7,7 @@
 struct Button {
     bool held = false;
     bool pressed = false;   // went down in this frame
-    bool repeated = false;  // the same, and now and then while it is held
+    bool repeated = false;  // went down in this frame, or repeats because it is held
 };
 
 // What the player does in this frame. Directions are the digits of a number pad (2 down, 4 left, 6 right, 8 up, the odd

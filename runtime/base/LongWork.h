@@ -5,11 +5,12 @@
 // A game decides how long a frame takes and how much memory it fills. Whatever works through a game's commands or
 // pictures lets the program look up now and then, so that the player can always leave.
 
-// Who looks up. It may pump window messages and show an error box; no frame runs.
+// The check that runs now and then; the watchdog sets it. It may pump window messages and show an error box; no frame
+// runs.
 inline void (*lookUp)() = [] {};
 inline int stepsUntilLookingUp = 0;
 
-// Between two steps of such work. False when it is to leave off, because the game is over.
+// To be called between two steps of such work. False when the work is to stop, because the game is over.
 inline bool MayGoOn() {
     constexpr int stepsBetweenLooks = 16;
     if (--stepsUntilLookingUp <= 0) [[unlikely]] {

@@ -12,7 +12,7 @@ constexpr int ClampToInt(int64_t value) {
         std::clamp<int64_t>(value, std::numeric_limits<int>::min(), std::numeric_limits<int>::max()));
 }
 
-// The same without the fraction; 0 for what isn't a number.
+// The nearest int to the value without its fraction; 0 for NaN.
 constexpr int TruncateToInt(double value) {
     if (value != value) return 0;
     return static_cast<int>(

@@ -14,10 +14,10 @@ inline size_t FindText(std::string_view text, std::string_view search) {
     return found ? static_cast<const char*>(found) - text.data() : text.npos;
 }
 
-// An empty `search` is found nowhere.
+// The text with every occurrence of `search` replaced. An empty `search` is found nowhere.
 std::string ReplaceAll(std::string_view text, std::string_view search, std::string_view replacement);
 
-// Without their line feeds and carriage returns. A line feed at the very end begins no further line.
+// The lines, without line feeds and carriage returns. A line feed at the very end begins no further line.
 std::vector<std::string_view> SplitLines(std::string_view text);
 
 // The number that the text begins with, after blanks, as far as an int can hold it; 0 when there is none.

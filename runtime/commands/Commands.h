@@ -31,7 +31,7 @@
 
 // A text of the running line with its control codes expanded, as it is shown or stored.
 std::string ExpandText(const std::string& text);
-// The same for a file name, a label or anything else that is looked up: codes without arguments are text again.
+// Expands a file name, a label or anything else that is looked up. Codes without arguments stay plain text.
 std::string ExpandName(const std::string& text, bool valuesOnly = false);
 // The string that an ID names, or its number written out.
 std::string ReadAsText(int32_t id);

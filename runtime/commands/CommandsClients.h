@@ -9,6 +9,6 @@ void SetWindowMode(WindowMode mode);  // with all graphics loaded anew
 int GetWindowScalePercent();
 void SetWindowScalePercent(int percent);
 
-// Of the last frame that was drawn, as a PNG file in the game folder that is named after the time. A failure is
+// Writes the last frame that was drawn as a PNG file in the game folder that is named after the time. A failure is
 // reported.
 void SaveScreenshot();

@@ -8,7 +8,7 @@ inline constexpr int firstMouseCode = 20, mouseCodes = 3;  // left, right, middl
 inline constexpr int firstKeyboardCode = 100, keyboardCodes = 256;
 inline constexpr int firstPadCode = 301, padCodes = 15;
 
-// As a player would call them; empty for a code without a name.
+// The names that a player would use; empty for a code without a name.
 std::string KeyboardKeyName(int code);
 std::string PadButtonName(int code);
 

@@ -59,13 +59,13 @@ inline constexpr int maps = 0, bgm = 1, bgs = 2, se = 3, characterGraphics = 8, 
 // The three sound lists get so many empty rows at their end when they are loaded, for sounds played by file name.
 inline constexpr int spareSoundRows = 10;
 
-// These report nothing.
+// These six look-ups show no error box.
 const DbType* FindDbType(const Game_Database& database, int type);             // null when it isn't there
-DbValue* FindDbCell(Game_Database& database, int type, int data, int item);    // the same
+DbValue* FindDbCell(Game_Database& database, int type, int data, int item);    // null when it isn't there
 int GetDbDataCount(const Game_Database& database, int type);                   // -1 for a missing type
-int GetDbItemCount(const Game_Database& database, int type);                   // the same
+int GetDbItemCount(const Game_Database& database, int type);                   // -1 for a missing type
 std::string GetDbTypeName(const Game_Database& database, int type);            // "×NoData" for a missing one
-std::string GetDbDataName(const Game_Database& database, int type, int data);  // the same; "×LoopError"
+std::string GetDbDataName(const Game_Database& database, int type, int data);  // "×NoData", or "×LoopError"
 
 // What reading gives: the cell or, beyond the rows, the item's initial value. Null when it is missing.
 const DbValue* FindDbValue(const Game_Database& database, int type, int data, int item);

@@ -46,6 +46,6 @@ struct MoveRouteData {
     bool operator==(const MoveRouteData&) const = default;
 };
 
-// The same in data files and saves.
+// Routes have one layout in data files and in saves.
 void Fields(SaveDataStream& stream, MoveRouteStep& step);
 void Fields(SaveDataStream& stream, MoveRouteData& route);

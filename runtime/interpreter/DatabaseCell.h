@@ -7,9 +7,9 @@ struct DatabaseCell {
     DatabaseKind database;
     int type, data, item;
 
-    // False also for a type or an item that isn't there.
+    // Whether its item holds strings. False also for a type or an item that isn't there.
     bool HoldsString() const;
-    // 0 after a report, which names the running line, when it is missing.
+    // The cell's value. A missing one is reported with the running line, and reads as 0.
     const DbValue& Read() const;
     // The changeable database grows to have the row. A cell that is missing or of the other kind is reported.
     void Write(DbValue value) const;

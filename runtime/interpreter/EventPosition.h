@@ -11,7 +11,7 @@ struct EventPosition {
     int32_t line = 0;  // counted from 0
 };
 
-// Of the command that runs, or that ran last.
+// The position of the command that runs, or that ran last.
 extern EventPosition runningEventPosition;
 
 // The running event and its line, as a line of an error box.

@@ -5,7 +5,7 @@
 
 #include "Game_Interpreter.h"
 
-// When pages hold and events start.
+// The conditions of event pages, and the starting of main and parallel events.
 
 struct EventPage;
 
@@ -23,7 +23,7 @@ struct ParallelCommonEvent {
 };
 void Fields(SaveDataStream& stream, ParallelCommonEvent& event);
 
-// Gives it its interpreter, if it has none and its start type is a parallel one.
+// Gives the event its interpreter, if it has none and its start type is a parallel one.
 void StartParallelCommonEvent(ParallelCommonEvent& event);
-// One frame of it. The condition is asked before each round; a round once begun runs to its end.
+// Runs the event for one frame. The condition is asked before each round; a round once begun runs to its end.
 void RunParallelCommonEvent(ParallelCommonEvent& event);

@@ -44,12 +44,13 @@ struct Game_Interpreter : RunningList {
     void WaitForRoute(int32_t characterId) { BeginWait(WaitKind::Route, characterId); }
     void WaitForAllRoutes() { BeginWait(WaitKind::AllRoutes); }
     void WaitForTransition() { BeginWait(WaitKind::Transition); }
-    // Until the window releases what this gives. A message and its choice share one wait, which either may release.
-    // Windows aren't saved, so a game that is saved meanwhile runs the line that began the wait again when loaded.
+    // Waits until a window releases the returned hold. A message and its choice share one wait, which either may
+    // release. Windows aren't saved, so a game that is saved meanwhile runs the line that began the wait again when
+    // loaded.
     [[nodiscard]] WaitingInterpreter WaitForWindow();
     // Runs the same line again in the next frame, as when the window that it needs is in use.
     void RetryNextFrame();
-    // Whether the running line asked for that in its last run.
+    // Whether the running line called RetryNextFrame in its last run.
     bool IsRetry() const;
 
     bool NextIs(EventCommandCode code) const { return position.line < commands.size() && Next().code == code; }
@@ -95,13 +96,14 @@ extern Game_Interpreter mainInterpreter;
 // The commands of all interpreters since the map's update last set it to 0.
 extern int32_t frameCommandCount;
 
-// Makes it idle; it stays the main one if it was.
+// Makes the interpreter idle; it stays the main one if it was.
 void ResetInterpreter(Game_Interpreter& interpreter);
+// Makes the interpreter idle, and says whether it is the main one.
 void SetupMainInterpreter(Game_Interpreter& interpreter, bool isMain);
 
-// Runs it for one frame: until it waits, ends or has spent the frame's budget. It must stay where it is meanwhile,
+// Runs the interpreter until it waits, ends or has spent the frame's budget. It must not be moved meanwhile,
 // which is why commands only request new pages and maps and never bring them about.
 void RunInterpreter(Game_Interpreter& interpreter);
 
-// With its lists, so that a save goes on as it was even when the game's scripts have changed.
+// An interpreter is saved with its commands, so that it goes on as it was even when the game's scripts have changed.
 void Fields(SaveDataStream& stream, Game_Interpreter& interpreter);

@@ -42,13 +42,13 @@ inline constexpr std::string_view noString = "<<ERROR>>";
 inline int32_t ReadVariable(int32_t id, const EventPosition& owner = runningEventPosition);
 // As ReadVariable, but the self variables of events are those of this map, unless it is below 0.
 int32_t ReadVariableOnMap(int32_t id, int32_t mapId);
-// An ID that takes no number is reported. Asks the map to choose its events' pages anew.
+// Stores the number, and asks the map to choose its events' pages anew. An ID that takes no number is reported.
 inline void WriteVariable(int32_t id, int32_t value, const EventPosition& owner = runningEventPosition);
 
 bool IsStringVariable(int32_t id, const EventPosition& owner = runningEventPosition);
-// noString, without a report, for an ID that names a number or nothing.
+// The string that an ID names; noString, without a report, when it names a number or nothing.
 std::string ReadStringVariable(int32_t id, const EventPosition& owner = runningEventPosition);
-// An ID that takes no string is reported.
+// Stores the text. An ID that takes no string is reported.
 void WriteStringVariable(int32_t id, std::string text, const EventPosition& owner = runningEventPosition);
 
 // The ID of a cell, given that of its database's first; 0 when a number is too large or too small to have one.

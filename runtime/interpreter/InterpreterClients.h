@@ -9,7 +9,7 @@
 // What the interpreter asks of the rooms above it. What concerns characters is defined in map/,
 // the rest in commands/.
 
-// By EventCommand::row.
+// The handlers of all commands, indexed by EventCommand::row.
 using CommandHandler = void (*)(Game_Interpreter&, const EventCommand&);
 extern const CommandHandler commandHandlers[];
 
@@ -29,10 +29,10 @@ bool WriteCharacterGraphic(int32_t characterId, const std::string& name);
 void RefreshPagesIfRequested();
 // Starts the first map event that asked for it, turned toward the player.
 void StartRequestedMapEvent(Game_Interpreter& interpreter);
-// The list of a map event has ended: it turns back.
+// A map event's script has ended: the event turns back to where it looked before.
 void FinishCommandList(const EventPosition& event);
 
-// Forced routes only. A character that is gone has none.
+// These three concern forced routes only. A character that is gone has none.
 bool IsRouteRunning(int32_t characterId);
 bool IsAnyRouteRunning();
 void EndAllForcedRoutes();

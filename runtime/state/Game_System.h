@@ -188,7 +188,7 @@ void ResetSystemDefaults();
 // Sets frameSkip, limited to 0 to 2, and the drawRate that goes with it, here and for Game.ini.
 void SetFrameSkip(int level);
 
-// A sound that plays from a spare row is written as soundPlayedByFile.
+// Writes the settings. A sound that plays from a spare row is written as soundPlayedByFile.
 bool WriteSystemSave(SaveDataStream& stream, const Game_System& system);
 
 // Fields that the save is too old for stay as they are. False when the data end early; else the mouse cursor and the

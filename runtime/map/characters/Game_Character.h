@@ -50,7 +50,7 @@ struct Game_Character {
     int GetScreenY(bool wrap) const;
     int GetScreenGroundY() const;  // without jump and altitude
 
-    // Sets `moving` and gives it back.
+    // Whether it is gliding toward its grid position. Notes that in `moving`.
     bool UpdateMovingFlag();
     // One frame: jump or glide, effects, animation, and a forced route unless this is the player.
     void StepCharacter();

@@ -17,7 +17,7 @@ struct Game_Event : Game_Character {
     // Makes the last page whose conditions hold the active one.
     void RefreshPage();
     void RefreshLooks() override;
-    // Its frame: a fading erase, its steps, its own start checks and a parallel page.
+    // One frame of the event: a fading erase, its steps, its own start checks and a parallel page.
     void UpdateEvent();
 
     // Asks to be started if it is an autorun event, or an event-touch one that the player stands on.
@@ -26,7 +26,7 @@ struct Game_Event : Game_Character {
     void CheckEventTouchAt(int atX, int atY);
     // Whether the player can stand where it stands.
     bool IsWalkOverEvent() const;
-    // Does nothing without commands or while it is being erased.
+    // Asks to be started as the main event, unless it has no commands or is being erased.
     void RequestStart();
     // Fades out and then stays without a page until the map is set up again.
     void StartErase(int frames);

@@ -24,7 +24,7 @@ public:
     // layer that can't be loaded is reported once, and hides the sprite until the character is given another.
     void LoadCharacterChips(Game_Character& character);
 
-    // Loads first. Expects the brightness of the screen's tone, and leaves it so.
+    // Loads what has changed, and draws the character. Expects the brightness of the screen's tone, and leaves it so.
     void DrawCharacterSprite(Game_Character& character);
 
     // The cell of its sheet that shows the character now, from 1.

@@ -11,7 +11,7 @@
 // The pass in which a tile is drawn.
 enum class DrawClass { BelowCharacters, AmongCharacters, AboveCharacters };
 
-// By the flags that the current map has for the tile.
+// The pass of a tile, by the flags that the current map has for it.
 inline DrawClass DrawClassOf(int tileId) {
     const int flags = HasIndex(gameMap.tileFlags, tileId) ? gameMap.tileFlags[tileId] : 0;
     if (flags & TileFlag::AboveCharacters) return DrawClass::AboveCharacters;
@@ -24,7 +24,7 @@ struct Game_Tileset {
 
     // Loads the images, and makes the map's list of flags long enough for every chip.
     void LoadTileset();
-    // Those that the map names. One of a wrong size is reported and used all the same.
+    // Loads the images that the map names. One of a wrong size is reported and used all the same.
     void LoadTilesetImages();
 
     // For autotile 1 to 31; any other has no image and no frames.

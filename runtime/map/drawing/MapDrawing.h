@@ -31,10 +31,10 @@ constexpr Number WithinReach(Number position) {
     return std::clamp(position, -reach, reach);
 }
 
-// Nothing is quite opaque when software draws.
+// The opacity of what is fully visible: the software renderer is given 254.
 inline int HighestOpacity() { return qz::IsHardwareDrawing() ? 255 : 254; }
 
-// Where alpha would change nothing, nothing is blended.
+// Sets the blend mode. Alpha at full opacity becomes None, which is faster.
 inline void SetBlend(qz::BlendMode mode, int opacity) {
     qz::ChangeDrawBlendMode(mode == qz::BlendMode::Alpha && opacity == 255 ? qz::BlendMode::None : mode, opacity);
 }

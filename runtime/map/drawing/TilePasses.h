@@ -18,9 +18,9 @@ public:
     // The top of the screen on the map in game pixels, without the shake; on a looping map within its first lap.
     static int ScrollY();
 
-    // What is left of every row up to this class.
+    // Draws, in every row, the tiles up to this class that haven't been drawn yet.
     void DrawTileLayer(DrawClass pass);
-    // One row of the map among the characters. Rows count on beyond the edge of a looping map.
+    // Draws one row of the map among the characters. Rows count on beyond the edge of a looping map.
     void DrawTileRow(int mapRow);
 
     // A tile with a negative value was met and reported. Those after it are not drawn.

@@ -7,9 +7,9 @@ struct Game_Event;
 // Running a character's `moveRoute`. A call carries out any number of steps that only set something, and then at most
 // one that moves or turns. Nothing happens while the character waits, glides or jumps.
 
-// An event's own route, whose steps may bump into the player.
+// Runs an event's own route, whose steps may bump into the player.
 void RunMoveRoute(Game_Event& event);
-// Anybody's route. With the game's route switch it also goes on during a glide or a jump.
+// Runs a forced route. While system variable 50 is on, it also goes on during a glide or a jump.
 void RunForcedMoveRoute(Game_Character& character);
 
 // Parks the character's own route until this one has run through, and begins it at once.

@@ -111,7 +111,7 @@ struct Game_Picture {
 // can't be shown is erased.
 void GivePictureCommand(Game_Picture& picture, const PictureSettings& settings);
 
-// Takes the length in frames of 1/60 second. Copies and moves are ApplyPictureEffect's.
+// Starts an effect, whose length is in sixtieths of a second. Copying and moving are left to ApplyPictureEffect.
 void SetPictureEffect(Game_Picture& picture, PictureEffect effect);
 
 // One frame: delayed commands, the text, the effects, the movie, the move and the end of an erase.

@@ -55,7 +55,7 @@ struct PictureEffectValues {
     int angle = 0, opacity = 0;
 };
 
-// Their frames are updates, whatever the frame unit.
+// The running effects of one picture. They count updates, whatever the frame unit.
 struct PictureEffects {
     struct Glow {
         PictureColor color{};
@@ -88,7 +88,7 @@ struct PictureEffects {
     Breath breath;
     Animation animation;
 
-    // Kinds that work on more than this record do nothing here.
+    // Starts the effect. Filters, movie effects and copies need more than this record, and do nothing here.
     void Start(const PictureEffect& effect);
     // One update. An animation that runs once leaves its pattern to the picture.
     void Advance(int& patternNo);

@@ -8,6 +8,6 @@ class SaveDataStream;
 
 void WritePictureSave(SaveDataStream& stream, Game_Picture& picture);
 
-// The picture has no image yet. What the save is too old for is as in a new picture; numbers are brought within the
-// range that pictures count on.
+// Reads a picture, still without an image. Fields that the save is too old for are as in a new one; numbers are brought
+// within the range that pictures count on.
 std::unique_ptr<Game_Picture> ReadPictureSave(SaveDataStream& stream);

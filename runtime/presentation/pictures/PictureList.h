@@ -19,7 +19,7 @@ struct Game_PictureList {
     Game_PictureList& operator=(Game_PictureList&&) = default;
 };
 
-// The pictures on the screen. All that takes no list works on this one.
+// The pictures on the screen. Every function below that isn't handed a list works on this one.
 extern Game_PictureList pictureList;
 
 // A command that would make more than so many pictures is refused.
@@ -28,21 +28,22 @@ inline constexpr int maxPictures = 100'000;
 // The position of the first picture whose number is not below this one.
 size_t FindPictureIndex(int number);
 Game_Picture* FindPicture(int number);  // null when there is none
-// Those from `first` to `last`; none when the range runs backwards.
+// The pictures from `first` to `last`; none when the range runs backwards.
 std::span<const std::unique_ptr<Game_Picture>> FindPictures(int first, int last);
 
 // The file name or the text of a picture; "<<NotFound>>" when there is none.
 std::string GetPictureSourceText(int number);
 
-// Any of the show operations for every number of the range. A picture that exists keeps its effects.
+// Shows a picture under every number of the range. A picture that exists keeps its effects.
 void ShowPictures(int first, int last, const PictureSettings& settings);
-// An image on four free corners; an expanded text.
+// As ShowPictures, for an image on four free corners.
 void ShowImagePictures(int first, int last, const PictureCorners& corners, PictureSettings settings);
+// As ShowPictures, for a text whose control codes are expanded.
 void ShowStringPictures(int first, int last, std::string text, PictureSettings settings);
-// A move or an erase for every picture that the range holds.
+// Moves or erases every picture that the range holds.
 void ChangePictures(int first, int last, const PictureSettings& settings);
 void ApplyPictureEffect(int first, int last, const PictureEffect& effect);
-// Onto as many numbers as the range spans, from `first` upward. The copies replace what was there.
+// Copies picture `source` onto as many numbers as the range spans, from `first` upward, in place of what was there.
 void CopyPicture(int first, int last, int source, bool eraseSource);
 
 // Once a frame. Erased pictures leave the list, and their images the cache.
@@ -55,8 +56,9 @@ enum class PictureLayer {
     BehindWindows = 0,      // up to 99,999
     InFront = 1,
 };
-// Once a picture was drawn, blend mode and brightness are neutral. Drawing through the mask screen is off afterwards.
+// Draws the pictures of a layer. If there were any, it leaves blend mode and brightness neutral. Drawing through the
+// mask screen is off afterwards.
 void DrawPictureRange(PictureLayer layer);
 
-// `alsoImages` is for the list on the screen: its filtered copies and all of the image cache are deleted too.
+// Empties the list. `alsoImages` is for the one on the screen: it deletes the filtered copies and the image cache too.
 void ClearPictures(Game_PictureList& list, bool alsoImages);

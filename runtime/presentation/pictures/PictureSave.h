@@ -6,7 +6,7 @@ class SaveDataStream;
 
 // The list of pictures in a save. After a load they go on as they would have; only screenshots are gone.
 
-// The count has 16 bits: pictures beyond it are left out.
+// Writes the list. Its count has 16 bits, and pictures beyond that are left out.
 inline constexpr int maxSavedPictures = 32'767;
 
 void WritePictureListSave(SaveDataStream& stream, const Game_PictureList& list);

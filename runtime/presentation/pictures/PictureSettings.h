@@ -17,7 +17,7 @@ inline bool IsMidEdge(PictureAnchor anchor) {
     return anchor == PictureAnchor::TopCenter || anchor == PictureAnchor::BottomCenter;
 }
 
-// How far across and down the picture that is. What is no anchor counts as the top left.
+// Where the anchor lies, as shares of the picture's width and height. An unknown one counts as the top left.
 inline PicturePoint<double> AnchorShare(PictureAnchor anchor) {
     static constexpr std::array<PicturePoint<double>, 7> shares{
         {{0, 0}, {0.5, 0.5}, {0, 1}, {1, 0}, {1, 1}, {0.5, 0}, {0.5, 1}}};

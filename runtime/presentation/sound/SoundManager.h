@@ -87,9 +87,9 @@ void RestartSoundManager();
 void ReleaseSoundManager();  // at the end: deletes every sound
 void UpdateSounds();         // once in every updated frame
 
-// Around the loading of a game: the first before `gameSystem` is replaced, the second when the loaded one is in place.
-// The second starts the music and the ambience that were saved, those named by a file too.
+// Stops the music and the ambience at once. A load calls it before `gameSystem` is replaced.
 void StopSoundTracks();
+// Starts the music and the ambience that a loaded `gameSystem` names, by a row or by a file.
 void RestartSavedSoundTracks();
 
 // For events, maps and windows.

@@ -37,7 +37,7 @@ void SetSoundVolume(int handle, int volume);
 void SetSoundTempo(int handle, int baseFrequency, int tempo);  // 0 and less: the sound's own
 
 int FindRowHandle(SoundType type, int row);                   // 0 when nothing is loaded for it
-int FindFileHandle(SoundType type, const std::string& name);  // the same
+int FindFileHandle(SoundType type, const std::string& name);  // 0 when the file isn't loaded
 LoadedSound FindLoadedSound(int handle);                      // all 0 for an unknown handle
 
 // Hands the MIDI files of the music list to the player, unless that has been done since the last reset.
@@ -49,9 +49,9 @@ void LoadSoundFile(SoundType type, int row, const std::string& name);
 // The loop that the comments at the start of an Ogg file name.
 void ScanOggLoopPoints(LoadedSound& sound, std::span<const uint8_t> image);
 
-void ForgetFileName(int handle);     // so that the next play of that file loads it anew
-void DeleteSound(int handle);        // whoever uses it
-void UnloadSoundHandle(int handle);  // unless it is a track's current sound or in the queue of the effects
+void ForgetFileName(int handle);     // so that the next play of its file loads that anew
+void DeleteSound(int handle);        // even while a track or the queue uses it
+void UnloadSoundHandle(int handle);  // deletes it, unless it is a track's current sound or in the queue of the effects
 
 // How a track's new sound begins.
 struct TrackStart {

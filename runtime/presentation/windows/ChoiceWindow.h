@@ -5,7 +5,7 @@
 #include "GraphicCache.h"
 #include "WindowImages.h"
 
-// What a choice gives besides the index of a line.
+// The results that a choice can have besides the index of a line.
 inline constexpr int choiceByLeftKey = 98, choiceByRightKey = 99, choiceByForcedClose = 100;
 
 // The interpreter's branch state holds the index plus this.

@@ -13,11 +13,11 @@ struct PictureImage {
     int CellWidth() const { return graphWidth / columns; }
     int CellHeight() const { return graphHeight / rows; }
 
-    // Takes the graph and cuts its cells. It has none, and keeps its size, when this is -1.
+    // Takes the graph over and cuts it into cells. With -1 the image has no cells, and keeps its size.
     void Cut(int graph);
     void DeleteCells();
     void Delete();
-    // For graphs that the library has deleted: their handles may be another's by now.
+    // Drops the handles without deleting them, when the library has done that: their numbers may be in use again.
     void Forget();
 };
 
