@@ -9,6 +9,7 @@
 #include "Game_ScreenState.h"
 #include "Game_TextObject.h"
 #include "Game_Variables.h"
+#include "Hearing.h"
 #include "Program.h"
 #include "QzGraphics.h"
 #include "SampleTest.h"
@@ -80,6 +81,33 @@ TEST_F(SampleTest, CanBePlayedToItsEndWithAPadAlone) {
     Pick(0);
     ReadOn("Every spring since");
     EXPECT_THAT(screenState.windows.message.text, HasSubstr("Every spring since"));
+}
+
+// A wave that is cut off has a sharper bend than any in the music.
+TEST_F(SampleTest, TheTitlesMusicGivesWayToTheVillagesWithoutAClick) {
+    constexpr int samplesOfAFrame = hearing::cardRate / 60;
+    win::testing::SetSoundCard({.rate = hearing::cardRate});
+    CopyGame(folder);
+    StartGame(folder);
+    hearing::Frames heard;
+    size_t arrival = 0;
+    afterFrame = [&] {
+        gameSystem.seVolumePercent = 0;
+        if (gameMap.mapId != VillageMap) arrival = heard.size() + samplesOfAFrame;
+        std::ranges::copy(win::testing::HearSoundCard(samplesOfAFrame), std::back_inserter(heard));
+    };
+    Pick(0);
+    ReadOn();
+
+    const auto sharpestBend = [&](int firstFrame, int endFrame) {
+        float bend = 0;
+        for (size_t i = arrival + firstFrame * samplesOfAFrame; i < arrival + endFrame * samplesOfAFrame; ++i) {
+            bend = std::max(bend, std::abs(heard.at(i).left - 2 * heard.at(i - 1).left + heard.at(i - 2).left));
+        }
+        return bend;
+    };
+    EXPECT_GT(sharpestBend(-30, 0), 0);
+    EXPECT_LE(sharpestBend(0, 8), 1.5 * sharpestBend(-30, 0));
 }
 
 // Nothing wraps by itself, so a line that is too long would run out of the window.
