@@ -4,7 +4,9 @@
 #include <cmath>
 #include <functional>
 #include <numbers>
+#include <optional>
 
+#include "DeviceTest.h"
 #include "QzChar.h"
 #include "QzColor.h"
 #include "QzGraphicsDraw.h"
@@ -52,10 +54,10 @@ int MakeFade() {
     GraphCreateSettings settings = newGraphSettings;
     settings.blendImage = true;
     const int graph = MakeGraphWithSettings(settings, 24, 16);
-    for (int x = 0; x < 24; ++x) {
-        const RECT column{x, 0, x + 1, 16};
-        MemImgFill(LookupGraph(graph)->image, &column, x * 11);
-    }
+    BaseImage image;
+    CreateBaseImageXRGB8(24, 16, image);
+    for (int x = 0; x < 24; ++x) FillBaseImageRect(image, x, 0, 1, 16, x * 11, x * 11, x * 11, 255);
+    TransferBaseImageToGraph({0, 0, 24, 16}, 0, 0, graph, image);
     return graph;
 }
 
@@ -88,6 +90,8 @@ uint32_t Yellow() { return PackScreenColor(250, 220, 40); }
 struct Scene {
     const char* name;
     void (*draw)(const Graphs& graphs);
+    // By how much a device may differ from software in a channel. Without it, the two have rules of their own.
+    std::optional<int> deviceTolerance = {};
 };
 
 template <BlendMode mode, int parameter>
@@ -99,18 +103,19 @@ void Blend(const Graphs& graphs) {
 }
 
 const Scene scenes[] = {
-    {"no blending", Blend<BlendMode::None, 0>},
-    {"alpha", Blend<BlendMode::Alpha, 128>},
-    {"add", Blend<BlendMode::Add, 160>},
-    {"subtract", Blend<BlendMode::Subtract, 255>},
+    {"no blending", Blend<BlendMode::None, 0>, 2},
+    {"alpha", Blend<BlendMode::Alpha, 128>, 2},
+    {"add", Blend<BlendMode::Add, 160>, 2},
+    {"subtract", Blend<BlendMode::Subtract, 255>, 4},
     {"multiply", Blend<BlendMode::Multiply, 0>},
-    {"inverted alpha", Blend<BlendMode::InvertedAlpha, 200>},
-    {"multiply by parameter", Blend<BlendMode::MultiplyByParameter, 128>},
+    {"inverted alpha", Blend<BlendMode::InvertedAlpha, 200>, 2},
+    {"multiply by parameter", Blend<BlendMode::MultiplyByParameter, 128>, 2},
     {"bright colour",
      [](const Graphs& graphs) {
          SetBrightColor(255, 128, 0);
          Blend<BlendMode::Alpha, 255>(graphs);
-     }},
+     },
+     2},
 
     {"positions",
      [](const Graphs& graphs) {
@@ -123,7 +128,8 @@ const Scene scenes[] = {
          for (int i = 0; i < 4; ++i) {
              DrawGraphMirrored(4 + i % 2 * 30, 4 + i / 2 * 22, graphs.arrow, true, i % 2 != 0, i / 2 != 0);
          }
-     }},
+     },
+     2},
     {"stretched",
      [](const Graphs& graphs) {
          DrawGraphStretched(2, 2, 40, 46, graphs.arrow, true);
@@ -154,7 +160,7 @@ const Scene scenes[] = {
      }},
     {"four corners", [](const Graphs& graphs) { DrawGraphQuadF(10, 4, 50, 10, 60, 44, 2, 30, graphs.bricks, false); }},
 
-    {"tiles", [](const Graphs& graphs) { FillRectWithTiledGraph(6, 6, 60, 40, 5, 3, 1, 0, graphs.bricks, false); }},
+    {"tiles", [](const Graphs& graphs) { FillRectWithTiledGraph(6, 6, 60, 40, 5, 3, 1, 0, graphs.bricks, false); }, 0},
     {"turned tiles",
      [](const Graphs& graphs) { FillRectWithTiledGraph(60, 40, 6, 6, 0, 0, 1.5, pi / 5, graphs.bricks, false); }},
     {"cross-fade",
@@ -175,7 +181,8 @@ const Scene scenes[] = {
          DrawCircleShape(18, 18, 12, Yellow(), true, 4);
          DrawEllipse(44, 30, 15, 10, Yellow(), true, 5);
          DrawEllipse(10, 38, 5, 8, Yellow(), true, 3);
-     }},
+     },
+     0},
     {"thick lines",
      [](const Graphs&) {
          DrawLineSegment(10, 10, 10, 40, Yellow(), 3);
@@ -224,7 +231,24 @@ const Scene scenes[] = {
          CreateBaseImageARGB8(20, 20, image);
          FillBaseImage(image, 250, 220, 40, 100);
          DrawBaseImageAt(10, 10, image);
-     }},
+     },
+     2},
+    {"whole pixels",
+     [](const Graphs& graphs) {
+         DrawGraphAt(-3, 2, graphs.bricks, false);
+         DrawGraphStretched(16, 2, 48, 26, graphs.bricks, false);
+         DrawRectangle(50, 2, 60, 10, Yellow(), true);
+         DrawRectangle(50, 12, 60, 22, Yellow(), false);
+         DrawLineSegment(2, 18, 12, 18, Yellow());
+         DrawLineSegment(12, 21, 2, 21, Yellow());
+         DrawLineSegment(2, 24, 2, 44, Yellow());
+         DrawLineSegment(5, 44, 5, 24, Yellow());
+         DrawCircleShape(16, 37, 7, Yellow(), true);
+         DrawCircleShape(32, 37, 6, Yellow(), false);
+         DrawEllipse(50, 31, 9, 4, Yellow(), true);
+         DrawEllipse(50, 42, 9, 4, Yellow(), false);
+     },
+     0},
 };
 
 // A floor of three greys, on which every mode shows.
@@ -236,8 +260,6 @@ void DrawFloor() {
 }
 
 BaseImage DrawSheet() {
-    BuildSineTable();
-    const SoftwareScreen screen(cellWidth, cellHeight);
     SetupMaskScreen();
     EnableMaskScreen(false);
     const Graphs graphs{MakeArrow(), MakeBricks(), MakeFade(), CreateRenderTargetGraph(32, 32, false), MakeMask()};
@@ -259,37 +281,68 @@ BaseImage DrawSheet() {
     return sheet;
 }
 
-// The greatest difference of a channel in a cell of both sheets.
-int DifferenceOf(const BaseImage& a, const BaseImage& b, int cell) {
-    int difference = 0;
+// How many pixels of a cell differ in a channel by more than the tolerance.
+int CountDifferences(const BaseImage& a, const BaseImage& b, int cell, int tolerance) {
+    int count = 0;
     for (int y = 0; y < cellHeight; ++y) {
         for (int x = 0; x < cellWidth; ++x) {
             const int column = cell % columns * cellWidth + x, row = cell / columns * cellHeight + y;
             const uint32_t colorA = GetBaseImagePixelARGB(a, column, row),
                            colorB = GetBaseImagePixelARGB(b, column, row);
-            for (const int shift : {0, 8, 16}) {
-                difference = std::max(difference, std::abs(static_cast<int>(colorA >> shift & 0xFF) -
-                                                           static_cast<int>(colorB >> shift & 0xFF)));
-            }
+            count += std::ranges::any_of(std::array{0, 8, 16}, [&](int shift) {
+                return std::abs(static_cast<int>(colorA >> shift & 0xFF) - static_cast<int>(colorB >> shift & 0xFF)) >
+                       tolerance;
+            });
         }
     }
-    return difference;
+    return count;
+}
+
+// Empty when there is no such sheet of that size.
+BaseImage LoadSheet(const std::string& name, const BaseImage& like) {
+    BaseImage stored;
+    LoadImageToBaseImage(u"Z:" + NarrowToWide(TEST_DATA "/" + name), stored);
+    return stored.width == like.width && stored.height == like.height ? std::move(stored) : BaseImage();
+}
+
+void KeepIfFailed(const BaseImage& sheet, const std::string& name) {
+    if (!testing::Test::HasFailure()) return;
+    const std::string drawn = testing::TempDir() + name;
+    WriteBaseImagePng(u"Z:" + NarrowToWide(drawn), sheet, -1);
+    ADD_FAILURE() << "drawn: " << drawn << ", stored in " << TEST_DATA;
 }
 
 TEST(Scenes, LookAsTheyWereStored) {
-    const BaseImage sheet = DrawSheet();
-    BaseImage stored;
-    ASSERT_EQ(LoadImageToBaseImage(std::u16string(u"Z:") + NarrowToWide(TEST_DATA "/scenes.png"), stored), 0);
-    ASSERT_EQ(stored.width, sheet.width);
-    ASSERT_EQ(stored.height, sheet.height);
-    constexpr int tolerance = 1;
-    for (int cell = 0; cell < static_cast<int>(std::size(scenes)); ++cell) {
-        EXPECT_LE(DifferenceOf(sheet, stored, cell), tolerance) << scenes[cell].name;
+    BuildSineTable();
+    const SoftwareScreen screen(cellWidth, cellHeight);
+    const BaseImage sheet = DrawSheet(), stored = LoadSheet("scenes.png", sheet);
+    ASSERT_TRUE(stored.pixels);
+    for (int cell = 0; cell < std::ssize(scenes); ++cell) {
+        EXPECT_EQ(CountDifferences(sheet, stored, cell, 1), 0) << scenes[cell].name;
     }
-    if (!HasFailure()) return;
-    const std::string drawn = testing::TempDir() + "scenes.png";
-    WriteBaseImagePng(u"Z:" + NarrowToWide(drawn), sheet, -1);
-    ADD_FAILURE() << "drawn: " << drawn << ", stored: " << TEST_DATA "/scenes.png";
+    KeepIfFailed(sheet, "scenes.png");
 }
+
+class DeviceScenes : public DeviceTest {};
+
+TEST_P(DeviceScenes, LookAsInSoftwareOrAsOnEveryDevice) {
+    ASSERT_TRUE(Start(cellWidth, cellHeight));
+    const BaseImage sheet = DrawSheet();
+    const BaseImage software = LoadSheet("scenes.png", sheet), devices = LoadSheet("device-scenes.png", sheet);
+    EXPECT_TRUE(software.pixels && devices.pixels);
+    // An edge through the middle of a pixel, or a line along its border, may fall to either side.
+    constexpr int edgePixels = cellWidth * cellHeight * 4 / 100;
+    for (int cell = 0; cell < std::ssize(scenes) && software.pixels && devices.pixels; ++cell) {
+        const auto& [name, draw, tolerance] = scenes[cell];
+        if (tolerance) {
+            EXPECT_EQ(CountDifferences(sheet, software, cell, *tolerance), 0) << name;
+        } else {
+            EXPECT_LE(CountDifferences(sheet, devices, cell, 2), edgePixels) << name;
+        }
+    }
+    KeepIfFailed(sheet, "scenes-" + testing::PrintToString(GetParam()) + ".png");
+}
+
+INSTANTIATE_TEST_SUITE_P(On, DeviceScenes, allDevices, testing::PrintToStringParamName());
 
 }  // namespace
