@@ -16,10 +16,12 @@ inline void PrintTo(const TestDevice& device, std::ostream* out) {
 
 //     class Scenes : public DeviceTest {};
 //     INSTANTIATE_TEST_SUITE_P(On, Scenes, allDevices, ::testing::PrintToStringParamName());
-inline const auto allDevices = ::testing::Values(TestDevice{qz::GraphicsApi::Direct3D11, "llvmpipe"},
-                                                 TestDevice{qz::GraphicsApi::Direct3D11, "softpipe"});
+inline const auto allDevices = ::testing::Values(
+    TestDevice{qz::GraphicsApi::Direct3D11, "llvmpipe"}, TestDevice{qz::GraphicsApi::Direct3D11, "softpipe"},
+    TestDevice{qz::GraphicsApi::Direct3D9, "llvmpipe"}, TestDevice{qz::GraphicsApi::Direct3D9, "softpipe"});
 // For what takes long: each back end on the faster driver.
-inline const auto fastDevices = ::testing::Values(TestDevice{qz::GraphicsApi::Direct3D11, "llvmpipe"});
+inline const auto fastDevices = ::testing::Values(TestDevice{qz::GraphicsApi::Direct3D11, "llvmpipe"},
+                                                  TestDevice{qz::GraphicsApi::Direct3D9, "llvmpipe"});
 
 // Has the library choose that device for the rest of the test. To be made before anything asks for a window.
 class DeviceAtHand {

@@ -118,6 +118,7 @@ TEST_F(ActivationTest, PausesTheSoundOfAFullScreenOnlyWithDirectDraw) {
     ChangeWindowMode(false);
     SetFullScreenFitMode(FullScreenFit::Exact);
     SetRunInBackgroundFlag(true);
+    EnableHardwareAcceleration(false);
     for (const bool hasDirectDraw : {true, false}) {
         if (!hasDirectDraw) win::testing::FailCall("IDirectDraw7::Initialize");
         ASSERT_EQ(InitializeLibrary(), 0);

@@ -27,6 +27,7 @@ std::string ReadLog() {
 }
 
 void RunForASecond() {
+    EnableHardwareAcceleration(false);  // what devices log depends on the machine
     ASSERT_EQ(InitializeLibrary(), 0);
     EXPECT_EQ(InitializeLibrary(), 0);
     SelectDrawTarget(backScreen);

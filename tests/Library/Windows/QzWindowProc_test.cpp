@@ -167,6 +167,7 @@ TEST_F(MessageTest, DrawsTheScreenLogOverTheFrameOnceItIsShown) {
     EXPECT_FALSE(IsScreenLogShown() || IsValidFontHandle(font));
     TerminateLibrary();
     EXPECT_EQ(InitializeScreenLog(), -1);
+    EnableHardwareAcceleration(false);
     win::testing::FailCall("IDirectDraw7::Initialize");
     ASSERT_EQ(InitializeLibrary(), 0);
     EXPECT_FALSE(screenLog.active);

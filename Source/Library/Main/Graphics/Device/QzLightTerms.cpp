@@ -54,4 +54,17 @@ ColorRGBA RGBToMaxBrightness(int red, int green, int blue) {
     return {brighten(red), brighten(green), brighten(blue), 255};
 }
 
+void FillBrightnessVolume(uint8_t* texels, size_t rowPitch, size_t slicePitch) {
+    for (int z = 0; z < brightnessVolumeSide; ++z) {
+        for (int y = 0; y < brightnessVolumeSide; ++y) {
+            auto* row = reinterpret_cast<uint32_t*>(texels + z * slicePitch + y * rowPitch);
+            for (int x = 0; x < brightnessVolumeSide; ++x) {
+                const bool isBlack = std::max({x, y, z}) < 8;  // too dark to have a hue
+                const ColorRGBA bright = RGBToMaxBrightness(2 * x, 2 * y, 2 * z);
+                row[x] = isBlack ? 0xFFFFFFFF : MakeColorU8(bright.red, bright.green, bright.blue, 255);
+            }
+        }
+    }
+}
+
 }  // namespace qz

@@ -37,4 +37,9 @@ ShadowTerms ComputeShadowTerms(int slot);
 // 255. The result is opaque.
 ColorRGBA RGBToMaxBrightness(int red, int green, int blue);
 
+// A volume that holds it for every second value of red (along a row), green and blue, as 0xFFRRGGBB. The pitches are
+// bytes.
+inline constexpr int brightnessVolumeSide = 128;
+void FillBrightnessVolume(uint8_t* texels, size_t rowPitch, size_t slicePitch);
+
 }  // namespace qz

@@ -74,7 +74,7 @@ void D3D11State_UploadFogParams() {
     d3d11Constants.common.Write().fog = ComputeFogTerms(state.fogStart, state.fogEnd, state.fogDensity);
 }
 
-constexpr UINT volumeSide = 128;
+constexpr UINT volumeSide = brightnessVolumeSide;
 struct BrightnessVolume {
     D3D11Ptr<ID3D11Texture3D> texture;
     D3D11Ptr<ID3D11ShaderResourceView> view;
@@ -82,20 +82,11 @@ struct BrightnessVolume {
 } volume;
 
 bool FillVolume() {
-    const auto texels = AllocLibBuffer<uint32_t>(volumeSide * volumeSide * volumeSide);
+    constexpr UINT rowPitch = volumeSide * 4, slicePitch = volumeSide * rowPitch;
+    const auto texels = AllocLibBuffer<uint8_t>(volumeSide * slicePitch);
     if (!texels) return false;
-    uint32_t* next = texels.get();
-    for (int blue = 0; blue < 256; blue += 2) {
-        for (int green = 0; green < 256; green += 2) {
-            for (int red = 0; red < 256; red += 2) {
-                const bool isBlack = std::max({red, green, blue}) < 16;  // too dark to have a hue
-                const ColorRGBA bright = RGBToMaxBrightness(red, green, blue);
-                *next++ = isBlack ? 0xFFFFFFFF : MakeColorU8(bright.red, bright.green, bright.blue, 255);
-            }
-        }
-    }
-    d3d11.context->UpdateSubresource(volume.texture, 0, nullptr, texels.get(), volumeSide * 4,
-                                     volumeSide * volumeSide * 4);
+    FillBrightnessVolume(texels.get(), rowPitch, slicePitch);
+    d3d11.context->UpdateSubresource(volume.texture, 0, nullptr, texels.get(), rowPitch, slicePitch);
     return true;
 }
 
