@@ -344,5 +344,6 @@ TEST_P(DeviceScenes, LookAsInSoftwareOrAsOnEveryDevice) {
 }
 
 INSTANTIATE_TEST_SUITE_P(On, DeviceScenes, allDevices, testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(OnOld, DeviceScenes, oldCards, testing::PrintToStringParamName());
 
 }  // namespace

@@ -19,15 +19,13 @@ struct ShapeOffsets {
         float start, end, row;  // the end counts from the pixel after the last
     };
     float line;
-    float lineStartBack, lineEndBack;  // the ends of a level or upright line, against its direction
     float point;
     Run oval, ring;
 };
 
 ShapeOffsets OffsetsOf(const DeviceBackEnd& device) {
-    if (device.Api() == GraphicsApi::Direct3D9)
-        return {0, 0, 0.1f, 0, {device.traits.pixelCenterOffset, -0.5f, 0}, {0, 0, 0}};
-    return {0.5f, 0.1f, 0.1f, 0.1f, {0.1f, 0.1f, 0.2f}, {0.1f, 0.1f, 0.1f}};
+    if (device.Api() == GraphicsApi::Direct3D9) return {0, 0, {device.traits.pixelCenterOffset, -0.5f, 0}, {0, 0, 0}};
+    return {0.5f, 0.1f, {0.1f, 0.1f, 0.2f}, {0.1f, 0.1f, 0.1f}};
 }
 
 // Cuts off what lies so far out that a device would lose the line's direction. False when none of it is near.
@@ -128,12 +126,13 @@ int DeviceBackEnd::DrawLine(POINT from, POINT to, uint32_t color) {
     if (!BringNear(from, to) || from == to) return painter.Result();
     const auto sign = [](int value) { return static_cast<float>((value > 0) - (value < 0)); };
     const PointF direction{from.y == to.y ? sign(to.x - from.x) : 0, from.x == to.x ? sign(to.y - from.y) : 0};
-    const auto end = [&](POINT point, float back) {
+    // Drivers differ on an end in the very middle of a pixel, so those of a level or upright line lie a little before.
+    constexpr float back = 0.1f;
+    const auto end = [&](POINT point) {
         return PointF{point.x + painter.offsets.line - back * direction.x,
                       point.y + painter.offsets.line - back * direction.y};
     };
-    painter.Add(PrimitiveType::LineList,
-                {end(from, painter.offsets.lineStartBack), end(to, painter.offsets.lineEndBack)});
+    painter.Add(PrimitiveType::LineList, {end(from), end(to)});
     return painter.Result();
 }
 
