@@ -13,7 +13,9 @@
 #include "Program.h"
 #include "QzGraphics.h"
 #include "SampleTest.h"
+#include "TestDevice.h"
 #include "TextInput.h"
+#include "testing.h"
 
 #ifdef __SANITIZE_ADDRESS__
 extern "C" size_t __sanitizer_get_current_allocated_bytes();
@@ -69,6 +71,23 @@ TEST_F(WholeWay, InJapaneseByLanternsFromAFolderWithAnOddName) {
     CopyGame(folder / oddName);
     Play(folder / oddName, Japanese, SkyLanterns);
 }
+
+// It is held to the pictures that software has drawn. Smooth text and sprites are a little fainter in those.
+class WholeWayOnDevice : public WholeWay, public testing::WithParamInterface<TestDevice> {
+protected:
+    WholeWayOnDevice() { unsetenv("STORE_PICTURES"); }
+    DeviceAtHand device{GetParam()};
+};
+
+TEST_P(WholeWayOnDevice, LooksAsInSoftware) {
+    CopyGame(folder);
+    Play(folder, English, GreatLamp);
+    EXPECT_TRUE(device.Draws());
+    EXPECT_EQ(EndProgram(), 0);
+    EXPECT_EQ(win::testing::CountGraphics().liveObjects, 0);
+}
+
+INSTANTIATE_TEST_SUITE_P(, WholeWayOnDevice, fastDevices, testing::PrintToStringParamName());
 
 TEST_F(SampleTest, CanBePlayedToItsEndWithAPadAlone) {
     CopyGame(folder);

@@ -68,13 +68,9 @@ void CatchUpWithMap(bool tilesetChanged = false) {
 }
 
 void DrawPictures(PictureLayer layer) {
+    qz::SetSamplingFilter(static_cast<qz::SamplingFilter>(basicGameData.pictureSampling));
     DrawPictureRange(layer);
     ApplyScreenTone(TonePass::Brightness);
-}
-
-void DrawPicturesOnTheGround() {
-    qz::SetSamplingFilter(static_cast<qz::SamplingFilter>(basicGameData.pictureSampling));
-    DrawPictures(PictureLayer::BehindCharacters);
     qz::SetSamplingFilter(qz::SamplingFilter::Nearest);
 }
 
@@ -83,7 +79,7 @@ bool DrawTilesAndCharacters() {
     TilePasses tiles(scene.tileset);
     if (smooth) qz::SetSamplingFilter(qz::SamplingFilter::Anisotropic);
     tiles.DrawTileLayer(DrawClass::BelowCharacters);
-    DrawPicturesOnTheGround();
+    DrawPictures(PictureLayer::BehindCharacters);
 
     if (smooth) qz::SetSamplingFilter(qz::SamplingFilter::Bilinear);
     BuildCharacterRowLists(scene.rowItems, TilePasses::ScrollY(), scene.widestSprite);
@@ -128,13 +124,14 @@ void UpdateMapScene() {
 bool DrawMapScene() {
     CatchUpWithMap();
     ApplyScreenTone(TonePass::Brightness);
+    qz::SetSamplingFilter(qz::SamplingFilter::Nearest);  // the frame before has left that of pictures
     scene.panorama.Draw();
     DrawPictures(PictureLayer::BehindMap);
     bool tilesAreSound = true;
     if (gameMap.Loaded()) {
         tilesAreSound = DrawTilesAndCharacters();
     } else {
-        DrawPicturesOnTheGround();
+        DrawPictures(PictureLayer::BehindCharacters);
     }
     scene.fog.Draw();
     SetMaskedDrawing(0);

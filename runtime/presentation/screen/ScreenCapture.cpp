@@ -27,7 +27,19 @@ void KeptScreen::Create(int width, int height) {
     RenewGraph();
 }
 
+void KeptScreen::CreateForEveryFrame(int width, int height) {
+    if (!qz::IsHardwareDrawing()) return Create(width, height);
+    Delete();
+    width_ = width;
+    height_ = height;
+    RenewGraph();
+}
+
 void KeptScreen::Capture() {
+    if (softImage_ < 0) {
+        qz::CaptureDrawTargetToGraph(0, 0, width_, height_, graph_);
+        return;
+    }
     qz::CaptureDrawTargetToSoftImage(0, 0, width_, height_, softImage_);
     RenewGraph();
 }
@@ -45,7 +57,7 @@ void KeptScreen::Delete() {
 
 void KeptScreen::RenewGraph() {
     if (graph_ >= 0) qz::DeleteGraphHandle(graph_);
-    graph_ = qz::MakeGraphFromSoftImageHandle(softImage_);
+    graph_ = softImage_ >= 0 ? qz::MakeGraphFromSoftImageHandle(softImage_) : qz::CreateRenderTargetGraph(width_, height_, false);
 }
 
 void RequestCapture(CaptureKind kind) { CaptureOf(kind).requested = true; }
@@ -54,7 +66,11 @@ bool CaptureScreen(CaptureKind kind) {
     Capture& capture = CaptureOf(kind);
     const bool isFirst = capture.screen.Graph() < 0;
     if (!isFirst && (!capture.requested || capture.capturedThisFrame)) return false;
-    if (isFirst) capture.screen.Create(ScreenWidth(), ScreenHeight());
+    if (isFirst && kind == CaptureKind::Map) {
+        capture.screen.CreateForEveryFrame(ScreenWidth(), ScreenHeight());
+    } else if (isFirst) {
+        capture.screen.Create(ScreenWidth(), ScreenHeight());
+    }
     capture.screen.Capture();
     capture.capturedThisFrame = true;
     capture.requested = false;
@@ -69,6 +85,7 @@ void AllowNewCaptures() {
 
 void RecreateCaptureGraphs(GraphicsReload reason) {
     for (Capture& capture : captures) capture.screen.Reload(reason);
+    CaptureOf(CaptureKind::Map).capturedThisFrame = false;  // a graphics card has lost it
 }
 
 void DeleteCaptures() {

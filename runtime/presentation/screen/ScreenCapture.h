@@ -7,7 +7,10 @@ class KeptScreen {
 public:
     // Gives it a size and a graph, whose pixels mean nothing until Capture.
     void Create(int width, int height);
-    // Copies the draw target. That gives it a new graph, and deletes the old one.
+    // The same for a copy that is taken in every frame. A graphics card keeps that to itself, since every reading back
+    // would make the frame wait; there it is black from a reload to the next Capture.
+    void CreateForEveryFrame(int width, int height);
+    // Copies the draw target. That may give it a new graph, and delete the old one.
     void Capture();
     // Gives it a new graph with the pixels that it had.
     void Reload(GraphicsReload reason);
@@ -29,7 +32,7 @@ enum class CaptureKind { Map = 1, Screen = 2 };
 void RequestCapture(CaptureKind kind);
 
 // Copies the draw target if there is no capture of this kind yet, or if one is requested and none was taken in this
-// frame. True when it did: the capture then has a new graph, and the old one is deleted.
+// frame. True when it did: the capture may then have a new graph in place of the old one.
 bool CaptureScreen(CaptureKind kind);
 
 // The capture's graph, which stays its own; -1 before the first one.
@@ -38,7 +41,7 @@ int CaptureGraph(CaptureKind kind);
 // A new frame, in which each can be taken once; UpdateScreenTone calls it.
 void AllowNewCaptures();
 
-// Gives both new graphs with the pixels that they had.
+// Gives both new graphs with the pixels that they had, or that the next frame gives them.
 void RecreateCaptureGraphs(GraphicsReload reason);
 
 void DeleteCaptures();

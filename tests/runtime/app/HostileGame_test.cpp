@@ -18,6 +18,7 @@
 #include "QzGraphics.h"
 #include "RandomSource.h"
 #include "SaveGame.h"
+#include "TestDevice.h"
 #include "TileValue.h"
 #include "WaveFiles.h"
 
@@ -38,8 +39,12 @@ constexpr Setting settings[] = {
     {"Doubled", 1'000, 320, 240, 16, 30, 230, 32, true},
 };
 
-class HostileGameTest : public ProgramTest, public testing::WithParamInterface<Setting> {
+class HostileGame : public ProgramTest {
 protected:
+    explicit HostileGame(const Setting& chosen) : setting(chosen) {}
+
+    void PlayAllCommands();
+
     void WriteMedia() const {
         const auto blots = [](int x, int y) { return (x * 37 ^ y * 91) * 0x01030507u; };
         WritePicture("Data/Tiles.png", PaintPicture(8 * setting.tileSize, 2 * setting.tileSize, blots));
@@ -119,18 +124,18 @@ protected:
         return HasManyPictures() || IsLoadRequested() || !GameGoesOn() || screenState.pendingTransfer.requested;
     }
 
-    static unsigned Seed() {
+    unsigned Seed() const {
         const char* chosen = std::getenv("HOSTILE_SEED");
-        return (chosen ? std::atoi(chosen) : 0) * 1000 + GetParam().width + GetParam().height;
+        return (chosen ? std::atoi(chosen) : 0) * 1000 + setting.width + setting.height;
     }
 
-    const Setting setting = GetParam();
+    const Setting setting;
     HostileScripts hostile{Seed()};
     int loads = 0;
     size_t mostPictures = 0;
 };
 
-TEST_P(HostileGameTest, CostsErrorBoxesAtMost) {
+void HostileGame::PlayAllCommands() {
     MakeUpGame();
     WriteGame();
     WriteMedia();
@@ -160,6 +165,28 @@ TEST_P(HostileGameTest, CostsErrorBoxesAtMost) {
     TakeErrors();
 }
 
+class HostileGameTest : public HostileGame, public testing::WithParamInterface<Setting> {
+protected:
+    HostileGameTest() : HostileGame(GetParam()) {}
+};
+
+TEST_P(HostileGameTest, CostsErrorBoxesAtMost) { PlayAllCommands(); }
+
 INSTANTIATE_TEST_SUITE_P(, HostileGameTest, testing::ValuesIn(settings), [](auto& info) { return info.param.name; });
+
+class HostileGameOnDevice : public HostileGame, public testing::WithParamInterface<std::tuple<TestDevice, int>> {
+protected:
+    HostileGameOnDevice() : HostileGame({"", 5'000, 80, 64, 16, 60, programVersion, std::get<int>(GetParam()), true}) {}
+    DeviceAtHand device{std::get<TestDevice>(GetParam())};
+};
+
+TEST_P(HostileGameOnDevice, CostsErrorBoxesAtMost) {
+    PlayAllCommands();
+    EXPECT_TRUE(device.Draws());
+}
+
+INSTANTIATE_TEST_SUITE_P(, HostileGameOnDevice, testing::Combine(fastDevices, testing::Values(16, 32)), [](auto& info) {
+    return testing::PrintToString(std::get<TestDevice>(info.param)) + "_" + std::to_string(std::get<int>(info.param));
+});
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "PictureFilters.h"
 
 #include <optional>
+#include <tuple>
 
 #include "QzGraphFilter.h"
 #include "QzGraphics.h"
@@ -32,11 +33,8 @@ bool TakesFilters(const Game_Picture& picture) {
     return picture.source && !picture.isMovie && picture.shapeKind == PictureShape::WindowFrame;
 }
 
-// A render target with the image's pixels, or -1.
-int DrawCopy(const PictureImage& image) {
-    const int copy = qz::CreateRenderTargetGraph(image.graphWidth, image.graphHeight, true);
-    if (copy == -1) return -1;
-
+// Gives a render target the image's pixels.
+void DrawCopy(const PictureImage& image, int copy) {
     const int oldTarget = qz::GetDrawTarget();
     qz::SelectDrawTarget(copy);
     // Any other mode would blend soft edges with the empty target and darken them.
@@ -45,17 +43,29 @@ int DrawCopy(const PictureImage& image) {
     qz::DrawGraphAt(0, 0, image.wholeGraph, true);
     qz::ChangeDrawBlendMode(qz::BlendMode::None, 255);
     qz::SelectDrawTarget(oldTarget);
-    return copy;
+}
+
+bool AreCutAlike(const PictureImage& a, const PictureImage& b) {
+    return std::tie(a.graphWidth, a.graphHeight, a.columns, a.rows) ==
+           std::tie(b.graphWidth, b.graphHeight, b.columns, b.rows);
 }
 
 bool MakePictureFilterCopy(Game_Picture& picture) {
     const PictureImage& original = picture.source->image;
+    PictureImage& copy = picture.filterCopy;
     if (original.wholeGraph == -1) return false;
 
-    picture.filterCopy = {.columns = original.columns, .rows = original.rows};
-    picture.filterCopy.Cut(qz::IsHardwareDrawing() ? DrawCopy(original)
-                                                   : qz::DuplicateSoftwareGraph(original.wholeGraph));
-    return picture.filterCopy.wholeGraph != -1;
+    // A picture of the map comes here in every frame, so a device draws over the copy that it has.
+    const bool onDevice = qz::IsHardwareDrawing();
+    if (!onDevice || copy.wholeGraph == -1 || !AreCutAlike(copy, original)) {
+        copy.Delete();
+        copy = {.columns = original.columns, .rows = original.rows};
+        copy.Cut(onDevice ? qz::CreateRenderTargetGraph(original.graphWidth, original.graphHeight, true)
+                          : qz::DuplicateSoftwareGraph(original.wholeGraph));
+    }
+    if (copy.wholeGraph == -1) return false;
+    if (onDevice) DrawCopy(original, copy.wholeGraph);
+    return true;
 }
 
 void ApplyPictureFilterStep(const Game_Picture& picture, const PictureEffect& step) {
@@ -75,8 +85,9 @@ void AddPictureFilterStep(Game_Picture& picture, const PictureEffect& step) {
 }
 
 void RerunPictureFilters(Game_Picture& picture) {
-    picture.filterCopy.Delete();
-    if (picture.filterSteps.empty() || !TakesFilters(picture) || !MakePictureFilterCopy(picture)) return;
+    if (picture.filterSteps.empty() || !TakesFilters(picture) || !MakePictureFilterCopy(picture)) {
+        return picture.filterCopy.Delete();
+    }
     for (const PictureEffect& step : picture.filterSteps) ApplyPictureFilterStep(picture, step);
 }
 
