@@ -57,7 +57,8 @@ void KeptScreen::Delete() {
 
 void KeptScreen::RenewGraph() {
     if (graph_ >= 0) qz::DeleteGraphHandle(graph_);
-    graph_ = softImage_ >= 0 ? qz::MakeGraphFromSoftImageHandle(softImage_) : qz::CreateRenderTargetGraph(width_, height_, false);
+    graph_ = softImage_ >= 0 ? qz::MakeGraphFromSoftImageHandle(softImage_)
+                             : qz::CreateRenderTargetGraph(width_, height_, false);
 }
 
 void RequestCapture(CaptureKind kind) { CaptureOf(kind).requested = true; }

@@ -30,7 +30,8 @@ protected:
     void Begin(const Script& opening) {
         AddOpening({Wait(2), opening});
         WriteGame();
-        WritePicture("Data/Stripes.png", PaintPicture(32, 32, [](int x, int) { return x % 2 ? 0xFFFFFFFF : 0xFF0000FF; }));
+        WritePicture("Data/Stripes.png",
+                     PaintPicture(32, 32, [](int x, int) { return x % 2 ? 0xFFFFFFFF : 0xFF0000FF; }));
         ASSERT_TRUE(Start());
         ASSERT_TRUE(device.Draws());
         ASSERT_TRUE(Frames(10));
@@ -42,8 +43,9 @@ protected:
 TEST_P(GameOnDevice, ComesThroughEveryChangeOfModeWithTheSamePictureAndNoMoreObjects) {
     Begin({ShowImage(1, "Stripes.png"), ShowImage(2, "Stripes.png", {.x = 40}), Effect(2, PictureEffectKind::Invert),
            Wait(1), ShowImage(3, "<SCREENSHOT>", {.y = 40, .zoomX = 25}),
-           ShowImage(4, "<MAP_SCREENSHOT>", {.x = 50, .y = 40, .zoomX = 25}), ShowShape(5, "<SQUARE>", 40, 40, {.x = 100}),
-           Effect(5, PictureEffectKind::MaskOn), Effect(MaskEffectKind::ProtectAll), ShowText(6, "Text", {.y = 80})});
+           ShowImage(4, "<MAP_SCREENSHOT>", {.x = 50, .y = 40, .zoomX = 25}),
+           ShowShape(5, "<SQUARE>", 40, 40, {.x = 100}), Effect(5, PictureEffectKind::MaskOn),
+           Effect(MaskEffectKind::ProtectAll), ShowText(6, "Text", {.y = 80})});
     const TestPicture before = TakePicture();
     const auto pressF11 = [] { Press(SDL_SCANCODE_F11); };
     const std::function<void()> changes[] = {pressF11, [] { SetWindowMode(WindowMode::FullScreen); }, pressF11,
