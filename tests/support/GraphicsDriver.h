@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <fstream>
 #include <string>
 
 #include "SanitizerOptions.h"
@@ -14,6 +15,17 @@
 //     INSTANTIATE_TEST_SUITE_P(On, Scenes, bothDrivers, DriverName);
 inline const auto bothDrivers = ::testing::Values("llvmpipe", "softpipe");
 inline std::string DriverName(const ::testing::TestParamInfo<const char*>& info) { return info.param; }
+
+// Whether the process has loaded OpenGL, or a driver of it.
+inline bool IsOpenGlLoaded() {
+    std::ifstream maps("/proc/self/maps");
+    for (std::string line; std::getline(maps, line);) {
+        for (const char* name : {"/libGL", "/libEGL", "/libOpenGL", "_dri.so"}) {
+            if (line.find(name) != std::string::npos) return true;
+        }
+    }
+    return false;
+}
 
 // Lets that driver stand in for a graphics card for the rest of the test. To be made before anything asks for a window,
 // and after a VirtualScreen if the test wants one.

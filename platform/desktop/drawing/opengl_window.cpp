@@ -26,7 +26,10 @@ bool HasGraphicsDevice() {
 
 void WantGraphicsCard(bool wanted) { cardIsWanted = wanted; }
 
-bool MayLoadOpenGl() { return cardIsWanted && (AllowsSoftwareOpenGl() || (HasScreen() && HasGraphicsDevice())); }
+bool MayLoadOpenGl() {
+    static const bool hasDevice = HasGraphicsDevice();
+    return cardIsWanted && (AllowsSoftwareOpenGl() || (HasScreen() && hasDevice));
+}
 
 bool IsSoftwareOpenGl(std::string_view rendererName) {
     constexpr std::string_view known[] = {"llvmpipe",    "softpipe", "swrast", "SwiftShader", "Software Rasterizer",
