@@ -41,10 +41,6 @@ void LookForMonitors();  // after the desktop changed
 void WaitForBlank(const Monitor* monitor);
 uint64_t CountBlanksWaitedFor();
 
-// Between the real desktop and that of the chosen modes.
-POINT FromRealDesktop(POINT position);
-POINT ToRealDesktop(POINT position);
-
 // Windows
 
 struct Icon {};  // a cursor too
@@ -85,6 +81,12 @@ struct Window {
     bool placedByDesktop = false;
     bool focused = true;
 
+    // Its client area on the real desktop. Where that keeps another size than the program asked for, the picture is
+    // fitted into it.
+    SIZE realSize;
+    std::optional<POINT> corner;          // as it was last seen or asked for
+    Uint64 lookedAt = 0, arrangedAt = 0;  // in SDL's ticks
+
     std::unique_ptr<SharedName> sharedName;
     SDL_Window* native = nullptr;  // null for a child, and for a window of another program
     std::unique_ptr<Canvas> canvas;
@@ -107,21 +109,25 @@ std::vector<HWND> ChildrenOf(HWND window);
 LRESULT Send(HWND window, UINT message, WPARAM wParam = 0, LPARAM lParam = 0);
 void ForgetMessages(HWND window);
 
-void Arrange(const Window& window);  // puts it where its record and the monitors' modes say
-void TellPlace(HWND window);         // sends WM_MOVE and WM_SIZE for what changed since the last ones
-void FollowPlace(HWND window);       // takes over where the desktop put it
-void CutHoles(Window& window);       // after its region, its clear parts or its size changed
+void Arrange(Window& window);   // puts it where its record and the monitors' modes say
+void TellPlace(HWND window);    // sends WM_MOVE and WM_SIZE for what changed since the last ones
+void FollowPlace(HWND window);  // takes over where the desktop put it
+void CutHoles(Window& window);  // after its region, its clear parts or its size changed
 void ShowIcon(const Window& window);
+
+// Between a position in the real window and one on the screen, as the callers of this layer know that.
+POINT OnScreen(const Window& window, POINT position);
+POINT InRealWindow(const Window& window, POINT onScreen);
 
 // Events
 
 void TakeDesktopEvents();  // turns what happened on the desktop into messages
 void TellDisplayChange();
 HWND WindowById(Uint32 nativeId);
-POINT OnScreen(const Window& window, int x, int y);  // of a position in the real window
 
 void TakeDrop(const SDL_DropEvent& event);
 void TakeKey(const SDL_KeyboardEvent& event);
+bool IsShortcut(const SDL_Event& event);  // a key that is pressed with Ctrl alone
 void TakeMotion(const SDL_MouseMotionEvent& event);
 void TakeButton(const SDL_MouseButtonEvent& event);
 void TakeWheel(const SDL_MouseWheelEvent& event);

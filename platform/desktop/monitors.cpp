@@ -88,20 +88,6 @@ void FindMonitors() {
     }
 }
 
-bool Contains(const RECT& area, POINT point) {
-    return point.x >= area.left && point.x < area.right && point.y >= area.top && point.y < area.bottom;
-}
-
-// Where the picture of the monitor's chosen mode lies on the real desktop.
-SDL_Rect PictureOnDesktop(const Monitor& monitor) {
-    const RECT mode = monitor.ModeArea(), &area = monitor.area;
-    SDL_Rect picture =
-        FitInto({mode.right - mode.left, mode.bottom - mode.top}, {area.right - area.left, area.bottom - area.top});
-    picture.x += area.left;
-    picture.y += area.top;
-    return picture;
-}
-
 template <size_t size>
 void CopyText(char16_t (&target)[size], std::u16string_view text) {
     target[text.copy(target, size - 1)] = 0;
@@ -153,28 +139,6 @@ void LookForMonitors() {
         Monitor* monitor = MonitorByName(former->name.c_str());
         if (monitor) monitor->chosenMode = former->chosenMode;
     }
-}
-
-POINT FromRealDesktop(POINT position) {
-    for (const auto& monitor : monitors) {
-        if (!monitor->chosenMode || !Contains(monitor->area, position)) continue;
-        const SDL_Rect picture = PictureOnDesktop(*monitor);
-        const RECT mode = monitor->ModeArea();
-        return {mode.left + (position.x - picture.x) * (mode.right - mode.left) / picture.w,
-                mode.top + (position.y - picture.y) * (mode.bottom - mode.top) / picture.h};
-    }
-    return position;
-}
-
-POINT ToRealDesktop(POINT position) {
-    for (const auto& monitor : monitors) {
-        if (!monitor->chosenMode || !Contains(monitor->ModeArea(), position)) continue;
-        const SDL_Rect picture = PictureOnDesktop(*monitor);
-        const RECT mode = monitor->ModeArea();
-        return {picture.x + (position.x - mode.left) * picture.w / (mode.right - mode.left),
-                picture.y + (position.y - mode.top) * picture.h / (mode.bottom - mode.top)};
-    }
-    return position;
 }
 
 BOOL EnumDisplayMonitors(HDC, const RECT*, MONITORENUMPROC procedure, LPARAM data) {

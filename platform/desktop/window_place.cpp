@@ -4,6 +4,7 @@
 #include "desktop.h"
 #include "failures.h"
 #include "modules.h"
+#include "real_place.h"
 
 // Where windows lie, for the program and on the real desktop.
 namespace win {
@@ -43,12 +44,17 @@ const Monitor* CoveredMonitor(const Window& window) {
 
 bool IsFullScreen(const Window& window) { return SDL_GetWindowFlags(window.native) & SDL_WINDOW_FULLSCREEN; }
 
-RECT RealClient(const Window& window) {
-    int x, y, width, height;
-    SDL_GetWindowPosition(window.native, &x, &y);
-    SDL_GetWindowSize(window.native, &width, &height);
-    return {x, y, x + width, y + height};
+RECT MovedTo(const RECT& area, LONG left, LONG top) {
+    return {left, top, left + area.right - area.left, top + area.bottom - area.top};
 }
+
+// The part of the real window that shows the client area.
+SDL_Rect PictureOf(const Window& window) {
+    const Monitor* covered = CoveredMonitor(window);
+    return FitInto(SizeOf(window.Client()), covered ? SizeOf(covered->area) : window.realSize);
+}
+
+LONG Scale(int64_t position, int to, int from) { return static_cast<LONG>(from > 0 ? position * to / from : position); }
 
 // The edge or corner that was dragged to turn one rectangle into the other. 0 when opposite edges moved, which only
 // the desktop does by itself.
@@ -66,26 +72,44 @@ RECT Window::Client() const {
     return {outer.left + frame.left, outer.top + frame.top, outer.right - frame.right, outer.bottom - frame.bottom};
 }
 
-void Arrange(const Window& window) {
+POINT OnScreen(const Window& window, POINT position) {
+    const RECT client = window.Client();
+    const SDL_Rect picture = PictureOf(window);
+    return {client.left + Scale(position.x - picture.x, SizeOf(client).cx, picture.w),
+            client.top + Scale(position.y - picture.y, SizeOf(client).cy, picture.h)};
+}
+
+POINT InRealWindow(const Window& window, POINT onScreen) {
+    const RECT client = window.Client();
+    const SDL_Rect picture = PictureOf(window);
+    return {picture.x + Scale(int64_t{onScreen.x} - client.left, picture.w, SizeOf(client).cx),
+            picture.y + Scale(int64_t{onScreen.y} - client.top, picture.h, SizeOf(client).cy)};
+}
+
+void Arrange(Window& window) {
     SDL_Window* native = window.native;
     // A desktop without a window manager doesn't know of full screen, so the window gets the monitor's size as well.
     const Monitor* covered = CoveredMonitor(window);
-    const RECT wanted = covered ? covered->area : window.Client(), present = RealClient(window);
+    const RECT wanted = covered ? covered->area : window.Client(), present = BelievedPlace(native);
     if (IsFullScreen(window)) {
         if (covered && wanted.left == present.left && wanted.top == present.top) return;
         SDL_SetWindowFullscreen(native, 0);
+        window.corner.reset();
     }
     SDL_SetWindowBordered(native, static_cast<SDL_bool>(window.Has(WS_CAPTION)));
     SDL_SetWindowResizable(native, static_cast<SDL_bool>(window.Has(WS_THICKFRAME) || window.Has(WS_MAXIMIZEBOX)));
     // In full screen the desktop keeps it on top as long as it has the focus, and not longer.
     SDL_SetWindowAlwaysOnTop(native, static_cast<SDL_bool>(!covered && (window.extendedStyle & WS_EX_TOPMOST) != 0));
     const SIZE size = SizeOf(wanted);
-    const RECT windowed = RealClient(window);
-    if (size != SizeOf(windowed)) SDL_SetWindowSize(native, std::max(size.cx, 1), std::max(size.cy, 1));
-    if (wanted.left != windowed.left || wanted.top != windowed.top) {
-        SDL_SetWindowPosition(native, wanted.left, wanted.top);
+    if (size != SizeOf(RealPlace(native)) || size != SizeOf(BelievedPlace(native))) {
+        SDL_SetWindowSize(native, std::max(size.cx, 1), std::max(size.cy, 1));
     }
+    // A window that the desktop is moving just now must not be sent back to where it was last seen.
+    const POINT corner = {wanted.left, wanted.top};
+    if (std::exchange(window.corner, corner) != corner) SDL_SetWindowPosition(native, corner.x, corner.y);
     if (covered) SDL_SetWindowFullscreen(native, SDL_WINDOW_FULLSCREEN_DESKTOP);
+    window.realSize = SizeOf(RealPlace(native));
+    window.arrangedAt = SDL_GetTicks64();
 }
 
 void TellPlace(HWND window) {
@@ -104,11 +128,22 @@ void TellPlace(HWND window) {
 }
 
 void FollowPlace(HWND window) {
-    if (!IsOwn(window) || (!std::exchange(window->placedByDesktop, false) && window->state == window->desktopState))
-        return;
+    // In milliseconds. Not all that the desktop does comes as an event, and a wish that it refuses gets no answer.
+    constexpr Uint64 betweenLooks = 100, timeToAnswer = 300;
+    if (!IsOwn(window)) return;
+    const Uint64 now = SDL_GetTicks64();
     const WPARAM stateBefore = std::exchange(window->state, window->desktopState);
-    if (window->state != SIZE_MINIMIZED && !IsFullScreen(*window)) {
-        RECT place = WithFrame(RealClient(*window), window->style, window->menu);
+    const bool hasNews = std::exchange(window->placedByDesktop, false) || window->state != stateBefore;
+    if (!hasNews && (!HasScreen() || now < window->lookedAt + betweenLooks)) return;
+    window->lookedAt = now;
+    if (window->state == SIZE_MINIMIZED) return TellPlace(window);
+
+    const RECT real = RealPlace(window->native);
+    const SIZE size = SizeOf(real), before = std::exchange(window->realSize, size);
+    if (IsFullScreen(*window)) return TellPlace(window);
+    window->corner = {real.left, real.top};
+    RECT place = WithFrame(real, window->style, window->menu);
+    if (window->state != stateBefore || (size != before && size != SizeOf(window->Client()))) {
         const WPARAM edge = DraggedEdge(window->outer, place);
         if (edge && window->state == SIZE_RESTORED && stateBefore == SIZE_RESTORED) {
             Send(window, WM_SIZING, edge, reinterpret_cast<LPARAM>(&place));
@@ -116,6 +151,12 @@ void FollowPlace(HWND window) {
         }
         window->outer = place;
         Arrange(*window);
+    } else {
+        window->outer = MovedTo(window->outer, place.left, place.top);
+        if (size != SizeOf(BelievedPlace(window->native)) && now >= window->arrangedAt + timeToAnswer) {
+            SDL_SetWindowSize(window->native, size.cx, size.cy);
+            window->needsPaint = true;
+        }
     }
     TellPlace(window);
 }

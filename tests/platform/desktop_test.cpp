@@ -136,6 +136,39 @@ TEST(Keyboard, CharactersFollowTheirKeys) {
                                    Message{WM_KEYDOWN, 0x67, 0}, Message{WM_CHAR, u'あ', 0}));
 }
 
+TEST(Keyboard, ShortcutsGoByPlaceWhereLettersAreNotLatin) {
+    const HWND window = MakeWindow();
+    WINNLSEnableIME(window, false);
+    for (const Uint16 modifiers : {Uint16{KMOD_LCTRL}, Uint16{KMOD_LCTRL | KMOD_RALT}}) {
+        PushEvent(window, SDL_KEYDOWN, [&](SDL_Event& event) {
+            event.key.state = SDL_PRESSED;
+            event.key.keysym = {SDL_SCANCODE_V, u'м', modifiers, 0};
+        });
+        PushEvent(window, SDL_TEXTINPUT, [&](SDL_Event& event) { std::strcpy(event.text.text, "м"); });
+    }
+    Pump();
+    EXPECT_THAT(heard, ElementsAre(Message{WM_KEYDOWN, 'V', 0}, Message{WM_CHAR, 22, 0},  //
+                                   Message{WM_KEYDOWN, 'V', 0}, Message{WM_CHAR, u'м', 0}));
+}
+
+TEST(Keyboard, KeysCountAsReleasedWhenACompositionBegins) {
+    const HWND window = MakeWindow();
+    const auto isHeldAfter = [&](const char* composition) {
+        PushEvent(window, SDL_KEYDOWN, [](SDL_Event& event) {
+            event.key.state = SDL_PRESSED;
+            event.key.keysym.scancode = SDL_SCANCODE_Z;
+        });
+        PushEvent(window, SDL_TEXTEDITING, [&](SDL_Event& event) { std::strcpy(event.edit.text, composition); });
+        Pump();
+        BYTE keys[256];
+        GetKeyboardState(keys);
+        return keys['Z'] != 0;
+    };
+    EXPECT_TRUE(isHeldAfter(""));
+    EXPECT_FALSE(isHeldAfter("k"));
+    EXPECT_TRUE(isHeldAfter("か"));
+}
+
 TEST(Touch, ReportsPointsOnTheScreen) {
     const HWND window = MakeWindow();
     RegisterTouchWindow(window, 0);

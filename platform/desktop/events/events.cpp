@@ -3,6 +3,7 @@
 #include "desktop.h"
 #include "pads.h"
 #include "presses.h"
+#include "real_place.h"
 #include "typing.h"
 
 // From what happens on the desktop to messages.
@@ -35,7 +36,7 @@ void TakeWindowEvent(const SDL_WindowEvent& event) {
         case SDL_WINDOWEVENT_FOCUS_GAINED:
         case SDL_WINDOWEVENT_FOCUS_LOST:
             window->focused = event.event == SDL_WINDOWEVENT_FOCUS_GAINED;
-            if (!window->focused) ReleaseAllPresses();
+            window->focused ? ForgetWheelTurns() : ReleaseAllPresses();
             break;
         case SDL_WINDOWEVENT_MINIMIZED:
             window->desktopState = SIZE_MINIMIZED;
@@ -44,7 +45,8 @@ void TakeWindowEvent(const SDL_WindowEvent& event) {
             window->desktopState = SIZE_MAXIMIZED;
             break;
         case SDL_WINDOWEVENT_RESTORED:
-            window->desktopState = SIZE_RESTORED;
+            window->desktopState = IsKeptMaximized(window->native) ? SIZE_MAXIMIZED : SIZE_RESTORED;
+            if (window->desktopState == SIZE_MAXIMIZED) SDL_MaximizeWindow(window->native);  // or SDL misses its end
             break;
         case SDL_WINDOWEVENT_MOVED:
         case SDL_WINDOWEVENT_SIZE_CHANGED:
@@ -135,7 +137,10 @@ HWND WindowById(Uint32 id) {
 
 void TakeDesktopEvents() {
     SDL_Event event;
-    while (SDL_PollEvent(&event)) Take(event);
+    for (bool followsShortcut = false; SDL_PollEvent(&event); followsShortcut = IsShortcut(event)) {
+        // On layouts without Latin letters, the letter of a shortcut comes as text too.
+        if (!followsShortcut || event.type != SDL_TEXTINPUT) Take(event);
+    }
     // Only where things ended up counts: on the way there, windows lose and regain the focus and pass through sizes.
     for (const HWND window : OwnWindows()) FollowPlace(window);
     FollowFocus();

@@ -7,6 +7,7 @@
 
 #include "desktop.h"
 #include "modules.h"
+#include "presses.h"
 #include "typing.h"
 #include "unicode.h"
 
@@ -80,6 +81,9 @@ void TakeComposition(HWND window, const char* text, int start, int length) {
     step.cursor = UnitsOfCharacters(step.text, cursor);
     step.targetEnd = UnitsOfCharacters(step.text, cursor + std::max(length, 0));
     ime.window = window;
+    // While it composes, an input method may swallow the release of a key.
+    const Composition& before = ime.steps.empty() ? ime.composition : ime.steps.back();
+    if (before.text.empty() && !step.text.empty()) ReleaseAllPresses();
     // The desktop doesn't say when its input method opens, but one that composes is open.
     if (!step.text.empty()) ImmSetOpenStatus(&ime, true);
     QueueStep(window, std::move(step));
@@ -108,9 +112,8 @@ BOOL SetCaretPos(int x, int y) {
     if (!IsOwn(caretWindow)) return false;
     if (std::exchange(caretPlace, POINT{x, y}) == POINT{x, y}) return true;
     const RECT client = caretWindow->Client();
-    const POINT origin = ToRealDesktop({client.left, client.top});
-    const POINT caret = ToRealDesktop({client.left + x, client.top + y});
-    SDL_Rect place = {caret.x - origin.x, caret.y - origin.y, 1, 1};
+    const POINT caret = InRealWindow(*caretWindow, {client.left + x, client.top + y});
+    SDL_Rect place = {caret.x, caret.y, 1, 1};
     SDL_SetTextInputRect(&place);
     return true;
 }

@@ -37,9 +37,19 @@ constexpr std::pair<SDL_Scancode, int> keysByPlace[] = {
 
 PressReader keyStateReader;
 
+// The capital that a key stands for; 0 for none. Where its symbol is no Latin letter its place decides, unless the
+// layout has that letter elsewhere.
+int LetterOf(SDL_Scancode place, SDL_Keycode symbol) {
+    if (symbol >= SDLK_a && symbol <= SDLK_z) return 'A' + (symbol - SDLK_a);
+    if (place < SDL_SCANCODE_A || place > SDL_SCANCODE_Z) return 0;
+    const SDL_Scancode own = SDL_GetScancodeFromKey(SDLK_a + (place - SDL_SCANCODE_A));
+    return own == SDL_SCANCODE_UNKNOWN || own == place ? 'A' + (place - SDL_SCANCODE_A) : 0;
+}
+
+bool HasControlAlone(const SDL_Keysym& key) { return key.mod & KMOD_CTRL && !(key.mod & (KMOD_ALT | KMOD_MODE)); }
+
 int VirtualKey(SDL_Scancode place) {
-    const SDL_Keycode key = SDL_GetKeyFromScancode(place);
-    if (key >= SDLK_a && key <= SDLK_z) return 'A' + (key - SDLK_a);
+    if (const int letter = LetterOf(place, SDL_GetKeyFromScancode(place))) return letter;
     if (place >= SDL_SCANCODE_1 && place <= SDL_SCANCODE_9) return '1' + (place - SDL_SCANCODE_1);
     if (place == SDL_SCANCODE_0) return '0';
     if (place >= SDL_SCANCODE_KP_1 && place <= SDL_SCANCODE_KP_9) return keypad1 + (place - SDL_SCANCODE_KP_1);
@@ -59,7 +69,8 @@ int ControlCharacter(const SDL_Keysym& key) {
         case SDLK_KP_ENTER:
             return SDLK_RETURN;
         default:
-            return key.mod & KMOD_CTRL && key.sym >= SDLK_a && key.sym <= SDLK_z ? key.sym - SDLK_a + 1 : 0;
+            const int letter = HasControlAlone(key) ? LetterOf(key.scancode, key.sym) : 0;
+            return letter ? letter - 'A' + 1 : 0;
     }
 }
 
@@ -75,6 +86,8 @@ void TakeKey(const SDL_KeyboardEvent& event) {
     const int character = down ? ControlCharacter(event.keysym) : 0;
     if (character) PostMessageW(window, withAlt ? WM_SYSCHAR : WM_CHAR, character, 0);
 }
+
+bool IsShortcut(const SDL_Event& event) { return event.type == SDL_KEYDOWN && HasControlAlone(event.key.keysym); }
 
 BOOL GetKeyboardState(BYTE* keys) {
     constexpr int keyCount = 256;

@@ -1,9 +1,11 @@
+#include <algorithm>
 #include <optional>
 #include <utility>
 
 #include "desktop.h"
 #include "modules.h"
 #include "presses.h"
+#include "real_place.h"
 
 // The mouse cursor: its place, its limits and whether it shows.
 namespace win {
@@ -21,10 +23,27 @@ void ApplyCursor() {
     if (StartDesktop()) SDL_ShowCursor(displayCount >= 0 && cursor ? SDL_ENABLE : SDL_DISABLE);
 }
 
+// The cursor's place counts from this window, so that it meets the picture wherever the desktop has put that.
+const Window* WindowOfCursor() {
+    for (const auto& window : Windows()) {
+        if (window->native && window->active) return window.get();
+    }
+    const auto any = std::ranges::find_if(Windows(), [](const auto& window) { return window->native; });
+    return any == Windows().end() ? nullptr : any->get();
+}
+
+POINT ToRealDesktop(POINT position) {
+    const Window* window = WindowOfCursor();
+    if (!window) return position;
+    const POINT inWindow = InRealWindow(*window, position);
+    const RECT real = RealPlace(window->native);
+    return {real.left + inWindow.x, real.top + inWindow.y};
+}
+
 void Post(Uint32 windowId, int x, int y, UINT message) {
     const HWND window = WindowById(windowId);
     if (!window) return;
-    const POINT onScreen = OnScreen(*window, x, y);
+    const POINT onScreen = OnScreen(*window, {x, y});
     if (placed || !HasScreen()) placed = onScreen;
     const LRESULT hit = Send(window, WM_NCHITTEST, 0, MAKELPARAM(onScreen.x, onScreen.y));
     const LPARAM why = MAKELPARAM(static_cast<int>(hit), static_cast<int>(message));
@@ -39,12 +58,6 @@ void Post(Uint32 windowId, int x, int y, UINT message) {
 }
 
 }  // namespace
-
-POINT OnScreen(const Window& window, int x, int y) {
-    int left, top;
-    SDL_GetWindowPosition(window.native, &left, &top);
-    return FromRealDesktop({left + x, top + y});
-}
 
 void TakeMotion(const SDL_MouseMotionEvent& event) {
     // The last of many moves says it all.
@@ -71,16 +84,22 @@ void TakeWheel(const SDL_MouseWheelEvent& event) {
     if (!window) return;
     constexpr int notch = 120;
     NoteWheel(event.y * notch);
-    const POINT onScreen = OnScreen(*window, event.mouseX, event.mouseY);
+    const POINT onScreen = OnScreen(*window, {event.mouseX, event.mouseY});
     const LPARAM where = MAKELPARAM(onScreen.x, onScreen.y);
     if (event.y) PostMessageW(window, WM_MOUSEWHEEL, MAKELPARAM(0, event.y * notch), where);
     if (event.x) PostMessageW(window, WM_MOUSEHWHEEL, MAKELPARAM(0, event.x * notch), where);
 }
 
 BOOL GetCursorPos(POINT* position) {
-    POINT real;
-    if (StartDesktop()) SDL_GetGlobalMouseState(&real.x, &real.y);
-    *position = placed ? *placed : FromRealDesktop(real);
+    const Window* window = WindowOfCursor();
+    if (placed) {
+        *position = *placed;
+    } else if (window) {
+        *position = OnScreen(*window, PointerIn(window->native));
+    } else {
+        *position = {};
+        if (StartDesktop()) SDL_GetGlobalMouseState(&position->x, &position->y);
+    }
     return true;
 }
 
@@ -97,10 +116,9 @@ BOOL ClipCursor(const RECT* area) {
             SDL_SetWindowMouseRect(window->native, nullptr);
             continue;
         }
-        const RECT client = window->Client();
-        const POINT corner = ToRealDesktop({area->left, area->top}), end = ToRealDesktop({area->right, area->bottom});
-        const POINT origin = ToRealDesktop({client.left, client.top});
-        const SDL_Rect inWindow = {corner.x - origin.x, corner.y - origin.y, end.x - corner.x, end.y - corner.y};
+        const POINT corner = InRealWindow(*window, {area->left, area->top});
+        const POINT end = InRealWindow(*window, {area->right, area->bottom});
+        const SDL_Rect inWindow = {corner.x, corner.y, end.x - corner.x, end.y - corner.y};
         SDL_SetWindowMouseRect(window->native, &inWindow);
     }
     return true;

@@ -45,6 +45,10 @@ void NoteWheel(int units) {
     }
 }
 
+void ForgetWheelTurns() {
+    for (PressReader* reader : Readers()) reader->wheel = 0;
+}
+
 void ReleaseAllPresses() {
     held.reset();
     for (PressReader* reader : Readers()) {

@@ -19,6 +19,7 @@ inline constexpr BYTE pressedByte = 0x80;
 void NoteKey(SDL_Scancode place, bool down);
 void NoteMouseButton(int sdlButton, bool down);
 void NoteWheel(int units);
+void ForgetWheelTurns();   // that no reader took: they were made while the program wasn't active
 void ReleaseAllPresses();  // when the program loses the focus, and won't hear of their release
 
 // Each reader sees every press, were it over before the reader looked.

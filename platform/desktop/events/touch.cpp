@@ -19,7 +19,7 @@ void TakeFinger(const SDL_TouchFingerEvent& event) {
     SDL_GetWindowSize(window->native, &width, &height);
     TouchReport report;
     const auto add = [&](SDL_FingerID finger, float x, float y, DWORD flags) {
-        const POINT onScreen = OnScreen(*window, static_cast<int>(x * width), static_cast<int>(y * height));
+        const POINT onScreen = OnScreen(*window, {static_cast<int>(x * width), static_cast<int>(y * height)});
         report.points.push_back({.x = onScreen.x * 100,
                                  .y = onScreen.y * 100,
                                  .dwID = static_cast<DWORD>(finger),

@@ -88,6 +88,18 @@ TEST_P(KeysAndMouse, NothingStaysPressedWhenTheWindowIsLeft) {
     }
 }
 
+TEST_P(KeysAndMouse, TurnsOverTheInactiveWindowAreNotKeptForLater) {
+    player::SetFocus(false);
+    NextFrame();
+    player::TurnWheel(5);
+    NextFrame();
+    GetMouseWheelSteps(true);
+    player::SetFocus(true);
+    player::TurnWheel(1);
+    NextFrame();
+    EXPECT_EQ(GetMouseWheelSteps(true), 1);
+}
+
 TEST_P(KeysAndMouse, TheMouseIsFoundInAScaledWindow) {
     SetWindowScale(1.5);
     player::MoveMouse(300, 150);

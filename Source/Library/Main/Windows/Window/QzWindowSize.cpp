@@ -182,6 +182,7 @@ int ChangeWindowMode(bool windowed) {
     ApplyWindowStyle();
     const int result = ChangeScreenMode({.force = true});
     place.area.changingMode = false;
+    ReadClientArea();  // the desktop may have moved it meanwhile
     return result;
 }
 
