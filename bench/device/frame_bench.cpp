@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "QzGraph.h"
+#include "QzGraphicsState.h"
 #include "QzLog.h"
 #include "QzSystem.h"
 #include "QzWindow.h"
@@ -18,7 +19,7 @@ constexpr int width = 640, height = 480, cell = 32, cells = 2000, sheetColumns =
 
 SDL_Point PositionOf(int i) { return {i * cell % width, i * cell / width * cell % height}; }
 
-bool StartLibrary() {
+bool StartLibrary(qz::GraphicsApi api = qz::GraphicsApi::Direct3D11) {
     setenv("SDL_VIDEODRIVER", "offscreen", true);
     setenv("SDL_AUDIODRIVER", "dummy", true);
     setenv("LIBGL_ALWAYS_SOFTWARE", "1", true);
@@ -28,11 +29,12 @@ bool StartLibrary() {
     qz::ChangeWindowMode(true);
     qz::RequestScreenMode(width, height, 32, 0);
     qz::SetVSyncWait(false);
-    return qz::InitializeLibrary() == 0 && qz::IsHardwareDrawing();
+    qz::SetAllowDirect3D11(api == qz::GraphicsApi::Direct3D11);
+    return qz::InitializeLibrary() == 0 && qz::graphicsSystem.api == api;
 }
 
-void OurFrame(benchmark::State& state) {
-    if (!StartLibrary()) state.SkipWithError("There is no OpenGL 3.3.");
+void OurFrame(benchmark::State& state, qz::GraphicsApi api) {
+    if (!StartLibrary(api)) state.SkipWithError("There is no OpenGL 3.3.");
     qz::newGraphSettings.alphaChannel = true;
     const int sheet = qz::MakeEmptyGraph(sheetColumns * cell, cell);
     std::vector<int> graphs;
@@ -49,7 +51,8 @@ void OurFrame(benchmark::State& state) {
     }
     qz::TerminateLibrary();
 }
-BENCHMARK(OurFrame)->Name("DeviceFrame/ours");
+BENCHMARK_CAPTURE(OurFrame, , qz::GraphicsApi::Direct3D11)->Name("DeviceFrame/ours");
+BENCHMARK_CAPTURE(OurFrame, , qz::GraphicsApi::Direct3D9)->Name("DeviceFrame/Direct3D9/ours");
 
 void SdlFrame(benchmark::State& state) {
     StartLibrary();  // for the same driver
@@ -81,5 +84,6 @@ void SdlFrame(benchmark::State& state) {
     qz::TerminateLibrary();
 }
 BENCHMARK(SdlFrame)->Name("DeviceFrame/SDL_RenderCopy");
+BENCHMARK(SdlFrame)->Name("DeviceFrame/Direct3D9/SDL_RenderCopy");
 
 }  // namespace
