@@ -25,14 +25,28 @@ void DrawPixel(int x, int y, uint32_t color) {
     ASSERT_EQ(d3d9BackEnd.DrawVertices(VertexType::BlendedGraph, PrimitiveType::TriangleStrip, corners, 4), 0);
 }
 
+// On a driver, for the plain or the premultiplied kinds of colour: all of them at once compile for too long.
+class Direct3D9Stages : public Direct3D9Test, public testing::WithParamInterface<std::tuple<const char*, bool>> {
+protected:
+    Direct3D9Stages() : Direct3D9Test(std::get<0>(GetParam())) {}
+    static std::vector<DrawSettings> AllSettings(const DeviceTexture* texture,
+                                                 const DeviceTexture* blendTexture = nullptr);
+};
+INSTANTIATE_TEST_SUITE_P(On, Direct3D9Stages, testing::Combine(bothDrivers, testing::Bool()), [](const auto& info) {
+    return std::get<0>(info.param) + std::string(std::get<1>(info.param) ? "_premultiplied" : "_plain");
+});
+
 // Every choice of a stage program, for a texture or none and a blend texture or none.
-std::vector<DrawSettings> AllSettings(const DeviceTexture* texture, const DeviceTexture* blendTexture = nullptr) {
+std::vector<DrawSettings> Direct3D9Stages::AllSettings(const DeviceTexture* texture,
+                                                       const DeviceTexture* blendTexture) {
     std::vector<DrawSettings> all;
     for (int choice = 0; choice < colorKindCount * 4 * 3; ++choice) {
+        const auto kind = static_cast<ColorKind>(choice / 12);
+        if ((kind >= ColorKind::Premultiplied) != std::get<1>(GetParam())) continue;
         DrawSettings& settings = all.emplace_back();
         settings.texture = texture;
         settings.blendTexture = blendTexture;
-        settings.blend.kind = static_cast<ColorKind>(choice / 12);
+        settings.blend.kind = kind;
         settings.modulatesColor = choice & 1;
         settings.modulatesAlpha = choice & 2;
         settings.ignoreTextureAlpha = choice / 4 % 3 == 0;
@@ -41,7 +55,7 @@ std::vector<DrawSettings> AllSettings(const DeviceTexture* texture, const Device
     return all;
 }
 
-TEST_P(Direct3D9Draw, StagesGiveThePixelsOfTheirShaders) {
+TEST_P(Direct3D9Stages, GiveThePixelsOfTheirShaders) {
     ASSERT_TRUE(Start());
     const DeviceTexture* texture = TextureOfGraph(Load({1, 1, {0x90C83214}}));
     std::vector<DrawSettings> cases = AllSettings(texture);
@@ -71,7 +85,7 @@ TEST_P(Direct3D9Draw, StagesGiveThePixelsOfTheirShaders) {
     }
 }
 
-TEST_P(Direct3D9Draw, EveryProgramForABlendGraphDraws) {
+TEST_P(Direct3D9Stages, AllDrawWithABlendGraph) {
     ASSERT_TRUE(Start());
     const auto cases =
         AllSettings(TextureOfGraph(Load({1, 1, {0x90C83214}})), TextureOfGraph(Load({1, 1, {0x80808080}})));
@@ -84,7 +98,7 @@ TEST_P(Direct3D9Draw, EveryProgramForABlendGraphDraws) {
             DrawPixel(0, 0, 0xFFFFFFFF);
         }
     }
-    EXPECT_EQ(CountGraphics().draws - drawsBefore, 252);
+    EXPECT_EQ(CountGraphics().draws - drawsBefore, 3 * std::ssize(cases));
 }
 
 TEST_P(Direct3D9Draw, TheCalibrationPassesAtHalfAPixelAndLeavesNothing) {
@@ -95,6 +109,23 @@ TEST_P(Direct3D9Draw, TheCalibrationPassesAtHalfAPixelAndLeavesNothing) {
     D3D9_CalibratePixelCentre();
     EXPECT_EQ(d3d9BackEnd.traits.pixelCenterOffset, -0.5f);
     EXPECT_THAT(TakePicture().pixels, testing::Each(0xFFFFFFFF));
+}
+
+TEST_P(Direct3D9Draw, TexelsMeetPixelsAlsoWhenTheyAreSmoothed) {
+    ASSERT_TRUE(Start());
+    const TestPicture checks = PaintPicture(4, 4, [](int x, int y) { return (x + y) % 2 ? 0xFFFFFFFF : 0xFF0000FF; });
+    const int graph = Load(checks);
+    SetSamplingFilter(SamplingFilter::Bilinear);
+    DrawGraphAtF(0, 8, graph, true);
+    DrawGraphPartF(8, 8, 0, 0, 4, 4, graph, true);
+    DrawGraphRotatedF(18, 10, 1, 0, graph, true);
+    DrawGraphRotatedFastF(26, 10, 1, 0, graph, true);
+    DrawGraphRotatedEx(32, 8, 0, 0, 1, 1, 0, graph, true);
+    for (int x = 0; x <= 32; x += 8) {
+        const TestPicture drawn = TakePicture({x, 8, x + 4, 12});
+        // Quadrangles take their texture a sixteenth of a texel further in.
+        for (int i = 0; i < 16; ++i) EXPECT_TRUE(IsNear(drawn.pixels[i], checks.pixels[i], x == 32 ? 32 : 1)) << x;
+    }
 }
 
 TEST_P(Direct3D9Draw, AMaskedDrawKeepsItsAlphaAlsoWithoutShaders) {

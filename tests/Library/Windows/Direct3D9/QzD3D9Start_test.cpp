@@ -8,7 +8,7 @@
 #include "QzGraphicsLight.h"
 #include "QzMask.h"
 #include "QzRect.h"
-#include "QzWindowSystem.h"
+#include "QzWindowState.h"
 
 // The life of a Direct3D 9 device: its start, its presents, its loss.
 namespace {
@@ -174,6 +174,26 @@ TEST_P(Direct3D9Screen, ShowsTheFrameInEveryModeAndKeepsItAfterwards) {
         TerminateLibrary();
         card = {};
     }
+}
+
+TEST_P(Direct3D9Screen, PaintsTheMarginsOfAMaximisedWindowThreeTimesAfterARepaint) {
+    SelectWindowStyleMode(7);
+    ASSERT_TRUE(Start(64, 64));
+    SDL_Window* window = NativeWindow(GetMainWindowHandle());
+    SDL_SetWindowPosition(window, 0, 0);
+    SDL_SetWindowSize(window, 300, 130);
+    TellWindow(SDL_WINDOWEVENT_MAXIMIZED);
+    PumpWindowMessages();
+    DrawRectangle(0, 0, 64, 64, PackScreenColor(0, 0, 255), true);
+
+    OnWindowPaint(nullptr, {0, 0, 1, 1}, false);
+    for (int frame = 1; frame <= 4; ++frame) {
+        SetBackgroundColor({10 * frame, 0, 0, 0});
+        ASSERT_EQ(PresentBackScreenDirect(), 0);
+        EXPECT_EQ(FindColor(MakeColorU8(10 * std::min(frame, 3), 0, 0, 255)), (RECT{0, 0, 300, 130})) << frame;
+        EXPECT_EQ(FindColor(0xFF0000FF), GetPictureArea()) << frame;
+    }
+    EXPECT_GT(GetPictureArea().left, 0);
 }
 
 TEST_F(Direct3D9Test, AFailedPresentIsReportedAndTheNextOneWorks) {
