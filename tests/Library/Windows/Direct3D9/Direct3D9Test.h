@@ -26,11 +26,14 @@ protected:
         SDL_PushEvent(&event);
     }
 
+    static std::span<const uint8_t> BytesOf(std::string_view text) {
+        return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+    }
+
     // A graph that a restore loads again.
     static int Load(const TestPicture& picture) {
         WritePicture("picture.png", picture);
-        const std::string file = Read("picture.png");
-        return qz::CreateGraphFromImageInMemory({reinterpret_cast<const uint8_t*>(file.data()), file.size()});
+        return qz::CreateGraphFromImageInMemory(BytesOf(Read("picture.png")));
     }
 
     // The whole draw target.

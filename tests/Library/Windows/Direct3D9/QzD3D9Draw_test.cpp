@@ -147,7 +147,7 @@ TEST_P(Direct3D9Draw, AProgramsShaderGetsItsTexturesAndConstants) {
     constexpr std::string_view code =
         "// pixel Own\nuniform sampler2D t2;\nlayout(std140) uniform pb0 { vec4 c[224]; };\n"
         "void main() { oColor0 = texture(t2, vec2(0.5)) + c[22]; }";
-    const std::span bytes(reinterpret_cast<const uint8_t*>(code.data()), code.size());
+    const std::span bytes = BytesOf(code);
     EXPECT_EQ(CreateShaderFromBytes(ShaderKind::Geometry, bytes), -1);
     const auto prepare = [] {
         return D3D9_PrepareDrawForUserShader(0, D3D9VertexCode::ScreenShader, d3d9UserConstantsMask);
@@ -162,6 +162,15 @@ TEST_P(Direct3D9Draw, AProgramsShaderGetsItsTexturesAndConstants) {
                             blue, 1);
     ASSERT_EQ(prepare(), 0);
     DrawPixel(0, 0, 0);
+
+    // Its vertex shader puts a point on the last pixel.
+    constexpr std::string_view vertexCode =
+        "// vertex Own\nin vec4 NORMAL0;\nvoid main() { gl_Position = vec4(NORMAL0.xyz, 1.0); }";
+    UseVertexShader(CreateShaderFromBytes(ShaderKind::Vertex, BytesOf(vertexCode)));
+    ASSERT_EQ(D3D9_PrepareDrawForUserShader(0, D3D9VertexCode::UserShader, d3d9UserConstantsMask), 0);
+    const LitVertex point{.position = {}, .normal = {1 - 2 / 64.0f, -1 + 2 / 48.0f, 0}};
+    D3D9_DrawPrimitives(PrimitiveType::PointList, &point, 1, sizeof point);
+    EXPECT_EQ(ScreenPixel(63, 47), 0xFF2000FF);
 
     // An ordinary draw goes on with the back end's own.
     D3D9_ResetShaderConstants(d3d9Constants, D3D9ConstantBank::PixelFloat, d3d9UserConstants, d3d9Register::addColor,

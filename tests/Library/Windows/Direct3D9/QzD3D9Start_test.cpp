@@ -111,15 +111,17 @@ TEST_F(Direct3D9Test, WhatIsRefusedAtTheStartHasASubstitute) {
 class Direct3D9Screen : public Direct3D9OnDrivers {
 protected:
     Direct3D9Screen() {
-        const auto mode = [](win::DWORD width, win::DWORD height) {
+        const auto mode = [](win::DWORD width, win::DWORD height, win::DWORD bits = 32) {
             win::DEVMODEW result;
             result.dmPelsWidth = width;
             result.dmPelsHeight = height;
-            result.dmBitsPerPel = 32;
+            result.dmBitsPerPel = bits;
             result.dmDisplayFrequency = 60;
             return result;
         };
-        SetMonitors({{.area = {0, 0, 1024, 768}, .modes = {mode(64, 64), mode(80, 60), mode(1024, 768)}}});
+        SetMonitors({{.area = {0, 0, 1024, 768},
+                      .modes = {mode(32, 32, 16), mode(32, 32), mode(48, 48, 24), mode(64, 64), mode(80, 60),
+                                mode(1024, 768)}}});
     }
 
     // The rectangle around all that the window shows in the colour.
@@ -174,6 +176,25 @@ TEST_P(Direct3D9Screen, ShowsTheFrameInEveryModeAndKeepsItAfterwards) {
         TerminateLibrary();
         card = {};
     }
+}
+
+TEST_P(Direct3D9Screen, TakesAFullScreenOfSixteenBitsButNotOfTwentyFour) {
+    ChangeWindowMode(false);
+    SetFullScreenFitMode(FullScreenFit::Exact);
+    ASSERT_TRUE(Start(32, 32, 16));
+    EXPECT_TRUE(Logged("画面のフォーマットは D3DFMT_R5G6B5 です"));
+    ASSERT_EQ(SetupMaskScreen(), 0);
+    maskScreen.pixels[0] = 1;
+    backEnd->UpdateMaskImage({0, 0, 1, 1});
+    DrawRectangle(0, 0, 2, 1, PackScreenColor(0, 255, 0), true);
+    ASSERT_EQ(PresentBackScreenDirect(), 0);
+    EXPECT_EQ(FindColor(0xFF00FF00), (RECT{152, 0, 176, 24}));
+    TerminateLibrary();
+
+    // It goes on with the first of the larger screens, for which the desktop's mode will do.
+    ASSERT_TRUE(Start(48, 48));
+    EXPECT_TRUE(Logged("非対応のバックバッファービット深度が指定されました"));
+    EXPECT_EQ(GetScreenSizeSetting(), (SIZE{800, 600}));
 }
 
 TEST_P(Direct3D9Screen, PaintsTheMarginsOfAMaximisedWindowThreeTimesAfterARepaint) {

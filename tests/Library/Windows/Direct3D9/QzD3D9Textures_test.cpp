@@ -178,7 +178,7 @@ TEST_F(Direct3D9Test, TheBrightnessVolumeIsFilledAtItsFirstUse) {
     constexpr std::string_view code =
         "// pixel Bright\nuniform sampler3D t0;\n"
         "void main() { oColor0 = texture(t0, (vec3(64.0, 32.0, 0.0) + 0.5) / 128.0); }";
-    const int shader = CreatePixelShaderFromBytes({reinterpret_cast<const uint8_t*>(code.data()), code.size()});
+    const int shader = CreatePixelShaderFromBytes(BytesOf(code));
     D3D9BlendStageInfo info{.stageCount = 1};
     info.stages[0].texture = D3D9_GetBrightnessVolume();
     const auto& object = static_cast<const D3D9ShaderObject&>(*LookupShader(shader)->object);
