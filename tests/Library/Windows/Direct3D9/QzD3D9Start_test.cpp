@@ -18,6 +18,13 @@ using namespace win::testing;
 
 constexpr int always = 1000;
 
+TEST_F(Direct3D9Test, IsChosenByItselfOnACardWithSmallTextures) {
+    SetAllowDirect3D11(true);
+    graphics.largestTexture = 8192;
+    ASSERT_TRUE(Start());
+    EXPECT_EQ(graphicsSystem.device.maximumTextureSize, 8192);
+}
+
 TEST_F(Direct3D9Test, WhateverFailsAtTheStartSoftwareDrawsAtTheSizeAskedFor) {
     const struct {
         const char* logged;
