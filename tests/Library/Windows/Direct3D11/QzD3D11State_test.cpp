@@ -1,4 +1,6 @@
 #include <cstring>
+#include <set>
+#include <sstream>
 
 #include "Direct3D11Test.h"
 #include "Pixels.h"
@@ -6,6 +8,7 @@
 #include "QzD3D11Handles.h"
 #include "QzD3D11Layouts.h"
 #include "QzD3D11Lighting.h"
+#include "QzD3D11Lit.h"
 #include "QzD3D11Screen.h"
 #include "QzD3D11StretchCopy.h"
 #include "QzD3D11Targets.h"
@@ -65,6 +68,40 @@ TEST_P(Direct3D11Shaders, AllOfTheBasePackCompileAndLink) {
         D3D11_DrawUserPrimitive(VertexType::BlendedGraph, PrimitiveType::TriangleList, nowhere.data(), 3);
     }
     EXPECT_EQ(CountGraphics().draws - before, 256);
+}
+
+// All 2,822 would take minutes.
+TEST_P(Direct3D11Shaders, EveryValueOfEachMacroOfTheLitPackCompilesAndLinks) {
+    d3d11BackEnd.PrepareDraw(0);
+    const std::array<LitVertex, 3> nowhere{};
+    std::set<std::string> seen;
+    for (size_t slot = 0; slot < d3d11LitShaderCount; ++slot) {
+        const ShaderCode code = d3d11LitShaders.Code(slot);
+        std::istringstream text(std::string(code.begin(), code.begin() + std::min<size_t>(code.size(), 300)));
+        std::string stage, line;
+        std::getline(text, stage);
+        bool isNew = false;
+        while (std::getline(text, line) && line.starts_with("#define")) isNew |= seen.insert(stage + line).second;
+        if (!isNew) continue;
+        const bool isVertexShader = stage.starts_with("// vertex");
+        D3D11State_SetVertexShader(d3d11LitShaders.VertexShader(isVertexShader ? slot : 0));
+        D3D11State_SetPixelShader(d3d11LitShaders.PixelShader(isVertexShader ? 8 : slot));
+        const int before = CountGraphics().draws;
+        D3D11_DrawUserPrimitive(VertexType::Lit3D, PrimitiveType::TriangleList, nowhere.data(), 3, false);
+        EXPECT_EQ(CountGraphics().draws, before + 1) << slot;
+    }
+    EXPECT_GT(seen.size(), 60);
+
+    // The packer lists the rows of lights, and the back end counts them.
+    const auto textOf = [](size_t slot) {
+        return std::string(d3d11LitShaders.Code(slot).begin(), d3d11LitShaders.Code(slot).end());
+    };
+    EXPECT_NE(
+        textOf(8 + 14 * D3D11_NumberLightCombination(std::array{3, 3, 2, 1, 1, 0}))
+            .find("LIGHT0 3\n#define LIGHT1 3\n#define LIGHT2 2\n#define LIGHT3 1\n#define LIGHT4 1\n#define LIGHT5 0"),
+        std::string::npos);
+    EXPECT_EQ(D3D11_NumberLightCombination(std::array{3, 3, 3, 3, 3, 3}), 83);
+    EXPECT_EQ(D3D11_NumberLightCombination(std::array{1, 2, 0}), 0);
 }
 
 INSTANTIATE_TEST_SUITE_P(On, Direct3D11Shaders, ::testing::Values("softpipe"), DriverName);

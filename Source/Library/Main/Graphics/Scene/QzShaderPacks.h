@@ -18,12 +18,14 @@ namespace shaderPack {
 extern const std::string_view d3d11Base;        // a table
 extern const std::string_view d3d11ChannelMix;  // a table
 extern const std::string_view d3d11Filters;     // an archive
+extern const std::string_view d3d11Lit;         // a table
 extern const std::string_view d3d9Base;         // an archive
 extern const std::string_view d3d9ChannelMix;   // a table
 extern const std::string_view d3d9Filters;      // an archive
 }  // namespace shaderPack
 
 inline constexpr size_t d3d11BaseShaderCount = 258;
+inline constexpr size_t d3d11LitShaderCount = 2822;
 inline constexpr size_t channelMixShaderCount = 512;
 
 // What a pack holds, in the library's memory; an empty block when the pack is damaged or memory runs out.

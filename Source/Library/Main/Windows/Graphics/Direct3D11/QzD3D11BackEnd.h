@@ -33,12 +33,16 @@ public:
     int ApplyProjection(const Matrix& projection) override;
     int SetAddColor() override;
     int SetFog() override;
+    int SetFogEnable(bool enable) override;
     int SetWorldMatrix(const Matrix& matrix) override;
     int SetViewMatrix(const Matrix& matrix) override;
     int SetTextureMatrix(bool used, const Matrix& matrix, int stage) override;
     int SetMaterial(const Material& material) override;
     int SetLight(int index, const LightParam& light) override;
     int EnableLight(int index, bool enable) override;
+
+    // QzD3D11Lit.cpp
+    int RefreshShadowMaps() override;
 
     // QzD3D11Draw.cpp
     std::span<uint8_t> OpenBatch(VertexType type) override;

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "QzD3D11Layouts.h"
+#include "QzD3D11Lit.h"
 #include "QzLog.h"
 
 namespace qz {
@@ -68,7 +69,9 @@ bool BeginDraw(VertexType type, PrimitiveType primitive, ID3D11Buffer* vertices,
     const D3D11VertexForm& form = D3D11_GetVertexForm(type);
     D3D11State_SetTopology(static_cast<D3D11_PRIMITIVE_TOPOLOGY>(primitive));
     D3D11State_SetInputLayout(form.layout);
-    if (setsShaders) {
+    if (setsShaders && type == VertexType::Lit3D) {
+        if (!D3D11_SelectLit3DShaders()) return false;
+    } else if (setsShaders) {
         D3D11State_SetVertexShader(form.shader, true);
         D3D11State_ClearGeometryShader();
     }

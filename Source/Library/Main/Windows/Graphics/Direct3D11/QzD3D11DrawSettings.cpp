@@ -1,4 +1,5 @@
 #include "QzD3D11Lighting.h"
+#include "QzD3D11Lit.h"
 #include "QzD3D11Screen.h"
 #include "QzD3D11Shaders.h"
 #include "QzD3D11Textures.h"
@@ -37,6 +38,7 @@ void D3D11_SelectDrawShaderAndBlend(const DrawSettings& settings) {
         ID3D11ShaderResourceView* const views[] = {D3D11_ViewOf(settings.texture), D3D11_ViewOf(settings.blendTexture)};
         D3D11State_SetPSResources(0, std::span(views, settings.blendTexture ? 2 : 1));
     }
+    D3D11_BindShadowMaps(settings);
     D3D11State_SetPixelShader(d3d11BaseShaders.PixelShader(FindPixelShader(settings)), true);
 }
 
@@ -116,6 +118,7 @@ int D3D11BackEnd::SetFog() {
            D3D11State_SetFogRange(fog.start, fog.end) | D3D11State_SetFogDensity(fog.density);
 }
 
+int D3D11BackEnd::SetFogEnable(bool enable) { return D3D11State_SetFogEnable(enable); }
 int D3D11BackEnd::ApplyProjection(const Matrix& projection) { return D3D11State_SetProjectionMatrix(projection); }
 int D3D11BackEnd::SetWorldMatrix(const Matrix& matrix) { return D3D11State_SetWorldMatrix(matrix); }
 int D3D11BackEnd::SetViewMatrix(const Matrix& matrix) { return D3D11State_SetViewMatrix(matrix); }
