@@ -65,6 +65,15 @@ TEST_P(DeviceScreen, TheMaskCanBeReversedOrTakenFromAGraph) {
     EXPECT_EQ(LeftAndRight(), (std::array{blue, green}));
 }
 
+TEST_P(DeviceScreen, AMaskedDrawThatWasLeftOpenEndsBeforeTheAreaChanges) {
+    SetupMaskScreen();
+    BeginPendingMaskedDraw();
+    backEnd->FillBox({0, 0, 8, 8}, PackScreenColor(255, 0, 0));
+    SetDrawClipRect(20, 20, 30, 30);
+    ClearMaskScreen(true);
+    EXPECT_EQ(ScreenPixel(4, 4), 0xFFFF0000);
+}
+
 TEST_P(DeviceScreen, CopiesOfItHaveNoHoles) {
     ChangeDrawBlendMode(BlendMode::Alpha, 128);
     Fill(red, {0, 0, 32, 48});

@@ -99,6 +99,20 @@ TEST_P(DeviceTextures, EveryFormatKeepsWhatItCan) {
     }
 }
 
+TEST_P(DeviceTextures, AreSavedWithAllTheirLevels) {
+    ASSERT_TRUE(Start());
+    const int graph = Upload({.alphaChannel = true, .mipLevels = -1}, MakeRamps());
+    ASSERT_EQ(SaveGraphToImageFileByName(graph, 0, 0, width, height, "a.dds", {.type = ImageFileType::Dds}), 0);
+    BaseImage saved;
+    ASSERT_EQ(LoadImageToBaseImage(u"a.dds", saved), 0);
+    EXPECT_EQ(saved.mipLevels, 3);
+    EXPECT_EQ(GetBaseImagePixelARGB(saved, 6, 4), ColorAt(6, 4));
+
+    // Loaded again, the levels go up as they are.
+    std::memset(saved.pixels.get() + GetBaseImageDataSize(saved) - 4, 0x77, 4);
+    EXPECT_EQ(PixelOf({Upload({.alphaChannel = true, .mipLevels = 3}, saved), 0, 2}, 0, 0), 0x77777777);
+}
+
 TEST_P(DeviceTextures, BlocksStayBlocks) {
     ASSERT_TRUE(Start());
     ExpectBlocksShow();
