@@ -150,7 +150,7 @@ BOOL EnumDisplayMonitors(HDC, const RECT*, MONITORENUMPROC procedure, LPARAM dat
 }
 
 BOOL GetMonitorInfoW(HMONITOR monitor, MONITORINFO* info) {
-    if (!IsKnownMonitor(monitor)) return false;
+    if (!IsKnownMonitor(monitor) || MustFail("GetMonitorInfoW")) return false;
     info->rcMonitor = monitor->ModeArea();
     info->rcWork = monitor->chosenMode ? info->rcMonitor : monitor->workArea;
     info->dwFlags = monitor == Monitors().front().get() ? MONITORINFOF_PRIMARY : 0;

@@ -48,6 +48,13 @@ TEST(Monitors, AnswerInTheModeThatWasSet) {
     EXPECT_THAT(heard, ElementsAre(Message{WM_DISPLAYCHANGE, 16, MAKELPARAM(640, 480)}));
     EXPECT_EQ(GetSystemMetrics(SM_CXSCREEN), 640);
 
+    // A monitor is plugged in. The first one keeps the mode that was chosen for it.
+    heard.clear();
+    SDL_Event plugged{.type = SDL_DISPLAYEVENT};
+    SDL_PushEvent(&plugged);
+    Pump();
+    EXPECT_THAT(heard, ::testing::Contains(Message{WM_DISPLAYCHANGE, 16, MAKELPARAM(640, 480)}));
+
     mode.dmPelsWidth = 641;
     EXPECT_EQ(ChangeDisplaySettingsW(&mode, CDS_FULLSCREEN), DISP_CHANGE_BADMODE);
     win::testing::FailCall("ChangeDisplaySettingsW");

@@ -24,7 +24,9 @@ std::vector<win::DEVMODEW> MakeModes(const std::vector<DisplayMode>& modes) {
     return made;
 }
 
-TEST(FullScreen, ChoosesADisplayModeForThePicture) {
+using Displays = LibraryTest;
+
+TEST_F(Displays, FullScreenChoosesADisplayModeForThePicture) {
     using enum FullScreenFit;
     const DisplayMode own = {1920, 1080, 32, 60};
     const std::vector<DisplayMode> usual = {
@@ -83,7 +85,7 @@ TEST(FullScreen, ChoosesADisplayModeForThePicture) {
     }
 }
 
-TEST(FullScreen, GoesToTheDisplayThatWasChosen) {
+TEST_F(Displays, FullScreenGoesToTheDisplayThatWasChosen) {
     SetLogOutputEnabled(false);
     win::testing::SetMonitors({{.area = {0, 0, 1920, 1080}}, {.area = {1920, 0, 3200, 1024}}});
     EXPECT_EQ(GetDisplayCount(), 2);
@@ -98,6 +100,22 @@ TEST(FullScreen, GoesToTheDisplayThatWasChosen) {
     win::testing::SetMonitors({{.area = {0, 0, 1920, 1080}}});
     CollectDisplayInfo();
     EXPECT_EQ(GetTargetDisplay().width, 1920) << "the chosen one is gone";
+}
+
+TEST_F(Displays, TheDesktopStandsInWhereNoMonitorIsKnown) {
+    win::testing::SetMonitors({{.area = {0, 0, 1920, 1080}}, {.area = {1920, 0, 3200, 1024}}});
+    win::testing::SetVersion(1, 4, 10, 0, u"");
+    EXPECT_EQ(GetDisplayCount(), 1);
+    EXPECT_EQ(GetTargetDisplay().deviceName, u"DISPLAY");
+    EXPECT_EQ(GetTargetDisplay().desktop, (RECT{0, 0, 1920, 1080}));
+    EXPECT_GT(GetDisplayModeCount(0), 0);
+
+    win::testing::SetVersion(2, 10, 0, 19045, u"");
+    win::testing::FailCall("GetMonitorInfoW", 1, 100);
+    EXPECT_EQ(CollectDisplayInfo(), -1);
+    ChooseFullScreenDisplayMode();
+    EXPECT_EQ(fullScreenSettings.mode, (DisplayMode{1920, 1080, 32, 60}));
+    EXPECT_EQ(ComputeFullScreenViewRect(), (RECT{240, 0, 1680, 1080}));
 }
 
 class FullScreenTest : public LibraryTest {

@@ -52,6 +52,24 @@ TEST(Camera, NoWayBackThroughAFlatWorld) {
     EXPECT_EQ(ScreenToWorldD(1, 2, 0), (VectorD{-1, -1, -1}));
 }
 
+TEST(Camera, APointGoesThroughWorldViewProjectionAndViewport) {
+    UseTarget(640, 480);
+    Matrix moved = identityMatrix, doubled = identityMatrix;
+    moved[3][0] = 3;
+    doubled[0][0] = doubled[1][1] = 2;
+    ApplyWorldMatrix(moved);
+    ApplyViewMatrix(doubled);
+    ApplyProjectionMatrixD(MatrixFloatToDouble(moved));
+    ApplyViewportMatrixD(MatrixFloatToDouble(doubled));
+    EXPECT_EQ(ProjectWorldToScreenD({1, 1, 0}), (VectorD{22, 4, 0}));
+    SetUserProjectionMatrixD(identityMatrixD);
+    SetCameraViewCenterD(100, 50);
+    EXPECT_EQ(ProjectWorldToScreenD({-3, 0.25, 0}), (VectorD{100, -70, 0}));
+
+    SetCameraEyeTargetUp({5, 0, 0}, {6, 0, 0}, {0, 1, 0});
+    EXPECT_EQ(TransformVector({0, 0, 1}, GetBillboardMatrix()), (Vector{1, 0, 0}));
+}
+
 TEST(Camera, ToldWhetherABoxIsOutOfSight) {
     UseTarget(640, 480);
     const auto box = [](float x1, float y1, float x2, float y2) {

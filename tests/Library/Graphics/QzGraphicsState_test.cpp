@@ -165,6 +165,17 @@ TEST_F(DrawStateTest, RenderTargetSlotsNeedADeviceThatHasThem) {
     EXPECT_EQ(GetDrawTarget(), target);
 }
 
+TEST_F(DrawStateTest, MayKeepAreaAndCameraFromTargetToTarget) {
+    SetDrawClipRect(10, 20, 300, 40);
+    const CameraState camera = GetCameraState();
+    drawState.keepAreaAndCamera = true;
+    SelectDrawTarget(MakeGraph(200, 100, {.isTexture = true, .isRenderTarget = true}));
+    EXPECT_EQ(drawState.area, (RECT{10, 20, 200, 40}));
+    EXPECT_EQ(GetCameraState().view, camera.view);
+    SelectDrawTarget(backScreen);
+    EXPECT_EQ(drawState.area, (RECT{10, 20, 300, 40}));
+}
+
 TEST_F(DrawStateTest, ComesBackToSavedSettings) {
     ChangeDrawBlendMode(BlendMode::Add, 100);
     SetBrightColor(10, 20, 30);

@@ -4,6 +4,7 @@
 #include "QzChar.h"
 #include "QzGraph.h"
 #include "QzGraphicsBackEnd.h"
+#include "QzLog.h"
 
 // Draw targets and graphs as picture files.
 namespace qz {
@@ -44,7 +45,10 @@ int SaveTexture(const GraphRecord& graph, const char* path) {
             if (LockDrawTargetPixels({0, 0, size.cx, size.cy}, view, &target) < 0) return -1;
             const int result = CloneBaseImage(view, images.emplace_back());
             UnlockDrawTargetPixels();
-            if (result < 0) return -1;
+            if (result < 0) {
+                return AddErrorLogTextUtf16(
+                    u"描画対象にできるグラフィックハンドル保存処理で使用するメモリの確保に失敗しました\n");
+            }
         }
     }
     return WriteBaseImageDds(NarrowToWide(path), images, format.isCubeMap, format.mipLevels);

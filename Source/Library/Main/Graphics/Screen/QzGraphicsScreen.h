@@ -32,13 +32,13 @@ SIZE GetScreenSizeSetting();                    // 640 x 480 while none is set
 
 int CollectDisplayInfo();               // looks for the displays anew
 void ForgetDisplays();                  // they are looked for again when somebody asks
-const DisplayInfo& GetTargetDisplay();  // the chosen one, or the primary one; without size or modes when there is none
+const DisplayInfo& GetTargetDisplay();  // the chosen one, or the primary one; without a list the desktop, without modes
 
 FullScreenFit GetFullScreenFitModeInUse();
 bool IsFittedFullScreen();
 void UseRequestedFullScreenFit();   // until the next choice of a display mode
 int ChooseFullScreenDisplayMode();  // into `fullScreenSettings`
-RECT ComputeFullScreenViewRect();   // where full screen shows the picture in its window; empty without a display
+RECT ComputeFullScreenViewRect();   // where full screen shows the picture in its window
 int SetDisplayModeForFullScreen();
 int RestoreDesktopMode();
 

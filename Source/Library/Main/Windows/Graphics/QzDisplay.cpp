@@ -29,6 +29,41 @@ std::vector<win::HMONITOR> FindMonitors() {
     return monitors;
 }
 
+void ReadMode(win::HDC context, DisplayInfo& display) {
+    const auto get = [&](int what) { return WinApi().GetDeviceCaps(context, what); };
+    display.width = get(win::HORZRES);
+    display.height = get(win::VERTRES);
+    display.colorBits = get(win::BITSPIXEL) * get(win::PLANES);
+    display.refreshRate = get(win::VREFRESH);
+}
+
+// The desktop as one display, for when there is no word of monitors.
+DisplayInfo DescribeDesktop() {
+    DisplayInfo display;
+    display.isPrimary = true;
+    display.deviceName = u"DISPLAY";
+    display.width = WinApi().GetSystemMetrics(win::SM_CXSCREEN);
+    display.height = WinApi().GetSystemMetrics(win::SM_CYSCREEN);
+    if (const win::HDC context = WinApi().GetDC(nullptr)) {
+        ReadMode(context, display);
+        display.dpiX = WinApi().GetDeviceCaps(context, win::LOGPIXELSX);
+        display.dpiY = WinApi().GetDeviceCaps(context, win::LOGPIXELSY);
+        WinApi().ReleaseDC(nullptr, context);
+    }
+    display.desktopWidth = display.desktop.right = display.width;
+    display.desktopHeight = display.desktop.bottom = display.height;
+    return display;
+}
+
+void LogNewDisplay(bool withDpi) {
+    const DisplayInfo& display = displays.back();
+    std::u16string line = u"No.%d  モニター名：%s　%dx%d　%dbit　%dHz";
+    if (withDpi) line += u"  %dx%ddpi";
+    AddLogFormatUtf16(line.c_str(), static_cast<int>(displays.size()) - 1, display.deviceName.c_str(),
+                      display.desktopWidth, display.desktopHeight, display.colorBits, display.refreshRate, display.dpiX,
+                      display.dpiY);
+}
+
 void AddMonitor(win::HMONITOR monitor) {
     win::MONITORINFOEXW info;
     if (!WinGetMonitorInfo(monitor, &info)) return;
@@ -42,33 +77,36 @@ void AddMonitor(win::HMONITOR monitor) {
     display.width = Width(info.rcMonitor);
     display.height = Height(info.rcMonitor);
     if (const win::HDC context = WinCreateDC(info.szDevice, info.szDevice, nullptr, nullptr)) {
-        const auto get = [&](int what) { return WinApi().GetDeviceCaps(context, what); };
-        display.width = get(win::HORZRES);
-        display.height = get(win::VERTRES);
-        display.desktopWidth = get(win::DESKTOPHORZRES);
-        display.desktopHeight = get(win::DESKTOPVERTRES);
-        display.colorBits = get(win::BITSPIXEL) * get(win::PLANES);
-        display.refreshRate = get(win::VREFRESH);
+        ReadMode(context, display);
+        display.desktopWidth = WinApi().GetDeviceCaps(context, win::DESKTOPHORZRES);
+        display.desktopHeight = WinApi().GetDeviceCaps(context, win::DESKTOPVERTRES);
         WinApi().DeleteDC(context);
     }
     if (display.desktopWidth < 1) display.desktopWidth = display.width;
     if (display.desktopHeight < 1) display.desktopHeight = display.height;
 
-    std::u16string line = u"No.%d  モニター名：%s　%dx%d　%dbit　%dHz";
     win::UINT dpiX = 0, dpiY = 0;
-    if (WinApi().GetDpiForMonitor &&
-        !win::FAILED(WinApi().GetDpiForMonitor(monitor, win::MDT_EFFECTIVE_DPI, &dpiX, &dpiY))) {
+    const bool knowsDpi = WinApi().GetDpiForMonitor &&
+                          !win::FAILED(WinApi().GetDpiForMonitor(monitor, win::MDT_EFFECTIVE_DPI, &dpiX, &dpiY));
+    if (knowsDpi) {
         display.dpiX = static_cast<int>(dpiX);
         display.dpiY = static_cast<int>(dpiY);
-        line += u"  %dx%ddpi";
     }
-    AddLogFormatUtf16(line.c_str(), index, display.deviceName.c_str(), display.desktopWidth, display.desktopHeight,
-                      display.colorBits, display.refreshRate, display.dpiX, display.dpiY);
+    LogNewDisplay(knowsDpi);
+}
+
+// Early systems know of no monitors. The system is asked, because displays may be listed before the library starts.
+bool KnowsMonitors() {
+    constexpr win::DWORD presentFamily = 2;
+    win::OSVERSIONINFOW version;
+    WinGetVersionEx(&version);
+    return version.dwPlatformId >= presentFamily && version.dwMajorVersion >= 5;
 }
 
 void CollectModes(DisplayInfo& display) {
     win::DEVMODEW found;
-    for (win::DWORD i = 0; WinEnumDisplaySettings(display.deviceName.c_str(), i, &found); ++i) {
+    for (win::DWORD i = 0; WinEnumDisplaySettings(display.monitor ? display.deviceName.c_str() : nullptr, i, &found);
+         ++i) {
         const DisplayMode mode = {static_cast<int>(found.dmPelsWidth), static_cast<int>(found.dmPelsHeight),
                                   static_cast<int>(found.dmBitsPerPel), static_cast<int>(found.dmDisplayFrequency)};
         if (mode.colorBits >= 16 && !std::ranges::count(display.modes, mode)) display.modes.push_back(mode);
@@ -91,7 +129,8 @@ bool RequestDisplayMode(const DisplayMode& mode, bool fullScreen) {
         wanted.dmFields |= win::DM_DISPLAYFREQUENCY;
         wanted.dmDisplayFrequency = static_cast<win::DWORD>(mode.refreshRate);
     }
-    return WinChangeDisplaySettingsEx(GetTargetDisplay().deviceName.c_str(), &wanted, nullptr,
+    const DisplayInfo& display = GetTargetDisplay();
+    return WinChangeDisplaySettingsEx(display.monitor ? display.deviceName.c_str() : nullptr, &wanted, nullptr,
                                       fullScreen ? win::CDS_FULLSCREEN : 0, nullptr) == win::DISP_CHANGE_SUCCESSFUL;
 }
 
@@ -103,10 +142,16 @@ int CollectDisplayInfo() {
         const LogIndent indent;
         displays.clear();
         primaryDisplay = 0;
-        const std::vector<win::HMONITOR> monitors = FindMonitors();
-        AddLogFormatUtf16(u"モニターの数：%d  ディスプレイデバイスの数：%d", static_cast<int>(monitors.size()),
-                          CountDisplayDevices());
+        const bool listsMonitors = KnowsMonitors();
+        const std::vector<win::HMONITOR> monitors = listsMonitors ? FindMonitors() : std::vector<win::HMONITOR>();
+        AddLogFormatUtf16(u"モニターの数：%d  ディスプレイデバイスの数：%d",
+                          listsMonitors ? static_cast<int>(monitors.size()) : 1,
+                          listsMonitors ? CountDisplayDevices() : 1);
         for (const win::HMONITOR monitor : monitors) AddMonitor(monitor);
+        if (!listsMonitors) {
+            displays.push_back(DescribeDesktop());
+            LogNewDisplay(false);
+        }
         for (DisplayInfo& display : displays) CollectModes(display);
     }
     AddLogTextUtf16(u"ディスプレイ情報のセットアップ完了\n");
@@ -116,8 +161,8 @@ int CollectDisplayInfo() {
 void ForgetDisplays() { displays.clear(); }
 
 const DisplayInfo& GetTargetDisplay() {
-    static const DisplayInfo none;
-    if (GetDisplayCount() < 1) return none;
+    static DisplayInfo unlisted;
+    if (GetDisplayCount() < 1) return unlisted = DescribeDesktop();
     const bool isThere = chosenDisplay >= 0 && chosenDisplay < std::ssize(displays);
     return displays[static_cast<size_t>(isThere ? chosenDisplay : primaryDisplay)];
 }

@@ -89,7 +89,7 @@ void RegisterWindowClass() {
 // A display with finer pixels gets a larger window, unless the program chose a scale itself.
 void TakeDisplayScale() {
     constexpr double usualDpi = 96;
-    const DisplayInfo& display = GetDisplaySettings();
+    const DisplayInfo& display = GetTargetDisplay();
     if (windowSettings.scaleChosen || (display.dpiX == usualDpi && display.dpiY == usualDpi)) return;
     StoreWindowScale(display.dpiX / usualDpi, display.dpiY / usualDpi);
 }
@@ -105,7 +105,7 @@ win::HWND OpenWindow(const RECT& outer) {
 win::HWND OpenFramedWindow() {
     AddLogTextUtf16(u"ウインドウモード起動用のウインドウを作成します\n");
     TakeDisplayScale();
-    const DisplayInfo& display = GetDisplaySettings();
+    const DisplayInfo& display = GetTargetDisplay();
     const RECT outer = AddFrame(GetScaledWindowSize(), GetFrameStyle(true));
     const int width = Width(outer), height = Height(outer);
     const int left = display.desktop.left + (display.width - width) / 2 + outer.left;

@@ -96,7 +96,7 @@ void HandleSizingMessage(win::WPARAM edge, RECT& outer) {
 
     SIZE size;
     if (windowSettings.scalesWithWindow) {
-        const DisplayInfo& display = GetDisplaySettings();
+        const DisplayInfo& display = GetTargetDisplay();
         size = ProportionalSize(edge, proposed, {display.width - frame.cx, display.height - frame.cy});
     } else {
         const SIZE whole = GetScaledWindowSize();

@@ -83,7 +83,7 @@ SIZE GetFramedClientSize() {
 }
 
 void ApplyWindowedStyle(bool centre) {
-    const DisplayInfo& display = GetDisplaySettings();
+    const DisplayInfo& display = GetTargetDisplay();
     AddLogTextUtf16(u"ウインドウスタイルをウインドウモード用に変更します... ");
     const RECT& client = place.area.onScreen;
     const SIZE inside = windowSettings.scalesWithWindow ? GetFramedClientSize() : SIZE{Width(client), Height(client)};
@@ -137,25 +137,9 @@ RECT AddFrame(SIZE client, const FrameStyle& frame) {
     return outer;
 }
 
-const DisplayInfo& GetDisplaySettings() {
-    if (const DisplayInfo& listed = GetTargetDisplay(); listed.monitor) return listed;
-    static DisplayInfo screen;
-    screen.width = screen.desktopWidth = screen.desktop.right = WinApi().GetSystemMetrics(win::SM_CXSCREEN);
-    screen.height = screen.desktopHeight = screen.desktop.bottom = WinApi().GetSystemMetrics(win::SM_CYSCREEN);
-    if (const win::HDC context = WinApi().GetDC(nullptr)) {
-        const auto get = [&](int what) { return WinApi().GetDeviceCaps(context, what); };
-        screen.colorBits = get(win::BITSPIXEL) * get(win::PLANES);
-        screen.refreshRate = get(win::VREFRESH);
-        screen.dpiX = get(win::LOGPIXELSX);
-        screen.dpiY = get(win::LOGPIXELSY);
-        WinApi().ReleaseDC(nullptr, context);
-    }
-    return screen;
-}
-
 RECT GetFullScreenWindowArea() {
     const SIZE size = GetWindowBaseSize();
-    const RECT& desktop = GetDisplaySettings().desktop;
+    const RECT& desktop = GetTargetDisplay().desktop;
     return {desktop.left, desktop.top, desktop.left + size.cx, desktop.top + size.cy};
 }
 
@@ -209,7 +193,7 @@ int OnWindowSized() {
     RECT& onScreen = place.area.onScreen;
     onScreen = {onScreen.left, onScreen.top, onScreen.left + client.right, onScreen.top + client.bottom};
 
-    const DisplayInfo& display = GetDisplaySettings();
+    const DisplayInfo& display = GetTargetDisplay();
     SIZE target = windowSettings.windowed ? GetFramedClientSize() : SIZE{display.desktopWidth, display.desktopHeight};
     if (!windowSettings.scalesWithWindow) {
         target = {std::min(target.cx, client.right), std::min(target.cy, client.bottom)};

@@ -81,9 +81,6 @@ FrameStyle GetFrameStyle(bool windowed);
 int GetShowCommand();
 RECT AddFrame(SIZE client, const FrameStyle& frame);  // around a client area at (0, 0)
 
-// The display that the window belongs on; what the system says of its screen when there is no list of them.
-const DisplayInfo& GetDisplaySettings();
-
 SIZE GetWindowBaseSize();        // of the picture before it is scaled; in full screen, the display mode's
 SIZE GetScaledWindowSize();      // of the picture in the framed window
 bool IsPictureCentred();         // in a maximised window, with margins where it doesn't fill it
