@@ -10,6 +10,7 @@
 #include "opengl_window.h"
 #include "presses.h"
 #include "testing.h"
+#include "testing_desktop.h"
 #include "unicode.h"
 
 // Window classes, and windows from their creation to their end.
@@ -71,6 +72,12 @@ bool StartDesktop() {
     SDL_StopTextInput();  // until a window has a caret
     desktopThread = GetCurrentThreadId();
     return true;
+}
+
+void testing::CloseDesktop() {
+    if (!windows.empty() || !std::exchange(desktopThread, 0)) return;
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    SetMonitors({});
 }
 
 bool HasScreen() {

@@ -105,7 +105,8 @@ BOOL GetCursorPos(POINT* position) {
 
 BOOL SetCursorPos(int x, int y) {
     const POINT real = ToRealDesktop({x, y});
-    if (!StartDesktop() || SDL_WarpMouseGlobal(real.x, real.y) != 0) placed = {x, y};
+    const bool moved = StartDesktop() && SDL_WarpMouseGlobal(real.x, real.y) == 0;
+    placed = moved ? std::nullopt : std::optional(POINT{x, y});
     return true;
 }
 

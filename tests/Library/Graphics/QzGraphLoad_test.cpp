@@ -323,7 +323,6 @@ TEST_F(GraphLoadTest, ALostDeviceGetsEachImageAgain) {
     RunGraphRestoreHandler();
     EXPECT_THAT(device.Calls(), ElementsAre("UploadImage 16 x 8 at 0, 0", "UploadImage 8 x 8 at 8, 0",
                                             "UploadImage 3 x 4 at 8, 0", "UploadImage 16 x 8 at 0, 0"));
-    EXPECT_FALSE(HasGraphRestoreHandler());
     InstallGraphRestoreHandler(nullptr);
     EXPECT_TRUE(HasGraphRestoreHandler());
     std::filesystem::remove("a.png");

@@ -6,6 +6,7 @@
 #include "QzWinAPI.h"
 #include "QzWindowSystem.h"
 #include "VirtualScreen.h"
+#include "testing_desktop.h"
 
 namespace {
 
@@ -35,7 +36,14 @@ void PointAt(const RECT& area) {
 class PresentTest : public LibraryTest {
 protected:
     // A name of its own: windows on real screens find others of their name, and don't open.
-    PresentTest() { SetMainWindowCaption(folder.filename().c_str()); }
+    PresentTest() {
+        SetMainWindowCaption(folder.filename().c_str());
+        WinApi().SetCursorPos(0, 0);  // from now on the real mouse counts
+    }
+    void TearDown() override {
+        LibraryTest::TearDown();
+        win::testing::CloseDesktop();  // before its server ends
+    }
 
     static void DrawPicture() {
         SelectDrawTarget(backScreen);

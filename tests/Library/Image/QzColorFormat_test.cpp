@@ -89,6 +89,7 @@ TEST(ScreenColor, FollowsTheScreen) {
     EXPECT_EQ(PackScreenColor(255, 128, 0), 0xFC00u);
     UnpackScreenColor(0xFC00, red, green, blue);
     EXPECT_EQ((std::array{red, green, blue}), (std::array{255, 129, 0}));
+    SetScreenColorBits(32);
 }
 
 TEST(HalfFloat, CutsTheMantissa) {
