@@ -3,6 +3,7 @@
 #include <fontconfig/fontconfig.h>
 
 #include <algorithm>
+#include <list>
 #include <map>
 
 #include "failures.h"
@@ -31,6 +32,29 @@ constexpr struct {
     {u"Yu Gothic", proportionalJapanese},    {u"游ゴシック", proportionalJapanese},
     {u"Yu Mincho", proportionalJapanese},    {u"游明朝", proportionalJapanese},
     {u"Yu Gothic UI", proportionalJapanese},
+};
+
+// The usual faces of other languages. Where they are missing, fontconfig is asked for a face of the language.
+constexpr struct {
+    std::u16string_view name;
+    BYTE characterSet;
+} facesOfLanguages[] = {
+    {u"Malgun Gothic", HANGUL_CHARSET},
+    {u"맑은 고딕", HANGUL_CHARSET},
+    {u"Batang", HANGUL_CHARSET},
+    {u"Gulim", HANGUL_CHARSET},
+    {u"Microsoft JhengHei", CHINESEBIG5_CHARSET},
+    {u"微軟正黑體", CHINESEBIG5_CHARSET},
+    {u"PMingLiu", CHINESEBIG5_CHARSET},
+    {u"新細明體", CHINESEBIG5_CHARSET},
+    {u"Microsoft YaHei", GB2312_CHARSET},
+    {u"微软雅黑", GB2312_CHARSET},
+    {u"SimHei", GB2312_CHARSET},
+    {u"黑体", GB2312_CHARSET},
+    {u"KaiTi", GB2312_CHARSET},
+    {u"楷体", GB2312_CHARSET},
+    {u"SimSun", GB2312_CHARSET},
+    {u"宋体", GB2312_CHARSET},
 };
 
 // Names are the same whatever their letter case, and as far as a LOGFONTW holds them.
@@ -104,18 +128,14 @@ public:
         SortIntoFamilies();
     }
 
-    int Add(const std::string& path) {
-        Faces faces = Face::ReadFile(path);
-        const int count = static_cast<int>(faces.size());
-        if (count > 0) added_.emplace(path, std::move(faces));
+    Faces* Add(Faces faces) {
+        Faces& added = added_.emplace_back(std::move(faces));
         SortIntoFamilies();
-        return count;
+        return &added;
     }
 
-    bool Remove(const std::string& path) {
-        const auto found = added_.find(path);
-        if (found == added_.end()) return false;
-        added_.erase(found);
+    bool Remove(const void* added) {
+        if (added_.remove_if([&](const Faces& faces) { return &faces == added; }) == 0) return false;
         SortIntoFamilies();
         return true;
     }
@@ -145,7 +165,12 @@ public:
         };
         add(FC_FAMILY, Utf16ToUtf8(name).c_str());
         for (const CharacterSet& set : CharacterSets()) {
-            if (set.number == characterSet) add(FC_LANG, set.language);
+            if (set.number != characterSet) continue;
+            add(FC_LANG, set.language);
+            // Few faces have all that fontconfig asks of a language, so the sample counts too.
+            const std::unique_ptr<FcCharSet, decltype(&FcCharSetDestroy)> sample(FcCharSetCreate(), FcCharSetDestroy);
+            FcCharSetAddChar(sample.get(), set.sample);
+            FcPatternAddCharSet(wanted.get(), FC_CHARSET, sample.get());
         }
         FcConfigSubstitute(config_.get(), wanted.get(), FcMatchPattern);
         FcDefaultSubstitute(wanted.get());
@@ -164,7 +189,7 @@ private:
     // Added faces come first, so that they win over equal ones of the system.
     void SortIntoFamilies() {
         Faces all;
-        for (const auto& [path, faces] : added_) all.insert(all.end(), faces.begin(), faces.end());
+        for (const Faces& faces : added_) all.insert(all.end(), faces.begin(), faces.end());
         for (const SystemFace& system : system_) all.push_back(system.face);
         families_.clear();
         for (const auto& face : all) {
@@ -172,6 +197,13 @@ private:
                 families_.try_emplace(KeyOf(name), Family{name}).first->second.faces.push_back(face);
             }
         }
+        // A name that is some face's own family belongs to those faces alone.
+        std::map<std::u16string, Family> wider;
+        for (const auto& face : all) {
+            if (face->widerFamily.empty()) continue;
+            wider.try_emplace(KeyOf(face->widerFamily), Family{face->widerFamily}).first->second.faces.push_back(face);
+        }
+        families_.merge(wider);
         for (const auto& face : all) {
             if (face->fullName.empty()) continue;
             families_.try_emplace(KeyOf(face->fullName), Family{face->fullName, {face}, false});
@@ -184,7 +216,7 @@ private:
 
     std::unique_ptr<FcConfig, decltype(&FcConfigDestroy)> config_{FcInitLoadConfigAndFonts(), FcConfigDestroy};
     std::vector<SystemFace> system_;
-    std::multimap<std::string, Faces> added_;  // by file, as often as it was added
+    std::list<Faces> added_;  // a file each
     std::map<std::u16string, Family> families_;
     std::map<std::pair<std::u16string, BYTE>, std::u16string> suggestions_;
 };
@@ -235,6 +267,9 @@ std::vector<ListedFont> ListFonts(const LOGFONTW& filter) {
 std::shared_ptr<Face> ChooseFace(std::u16string_view name, BYTE characterSet, const FaceStyle& style) {
     Catalog& catalog = TheCatalog();
     if (auto face = Nearest(catalog.FacesOf(name), style)) return face;
+    const auto usual =
+        std::ranges::find(facesOfLanguages, KeyOf(name), [](const auto& row) { return KeyOf(row.name); });
+    if (usual != std::end(facesOfLanguages)) characterSet = usual->characterSet;
     if (auto face = Nearest(catalog.FacesOf(catalog.Suggest(name, characterSet)), style)) return face;
     return FindFaceWith(U'A', style);
 }
@@ -245,14 +280,17 @@ std::shared_ptr<Face> FindFaceWith(char32_t character, const FaceStyle& style) {
     return Nearest(TheCatalog().SystemFacesWith(character), style);
 }
 
-int AddFontResourceExW(const char16_t* path, DWORD, void*) {
+HANDLE AddFontMemResourceEx(const void* file, DWORD size, void*, DWORD* faceCount) {
     const std::lock_guard guard(fontLock);
-    return MustFail("AddFontResourceExW") ? 0 : TheCatalog().Add(HostPath(path));
+    Faces faces = Face::ReadFile({static_cast<const FT_Byte*>(file), size});
+    *faceCount = static_cast<DWORD>(faces.size());
+    if (faces.empty() || MustFail("AddFontMemResourceEx")) return nullptr;
+    return TheCatalog().Add(std::move(faces));
 }
 
-BOOL RemoveFontResourceExW(const char16_t* path, DWORD, void*) {
+BOOL RemoveFontMemResourceEx(HANDLE fonts) {
     const std::lock_guard guard(fontLock);
-    return TheCatalog().Remove(HostPath(path));
+    return TheCatalog().Remove(fonts);
 }
 
 int EnumFontFamiliesExW(HDC, const LOGFONTW* filter, FONTENUMPROCW callback, LPARAM parameter, DWORD) {
@@ -264,9 +302,7 @@ int EnumFontFamiliesExW(HDC, const LOGFONTW* filter, FONTENUMPROCW callback, LPA
 }
 
 static const Export gdi32[] = {
-    {"AddFontResourceExW", AddFontResourceExW},
     {"EnumFontFamiliesExW", EnumFontFamiliesExW},
-    {"RemoveFontResourceExW", RemoveFontResourceExW},
 };
 extern const ExportTable fontCatalogExports{"gdi32.dll", gdi32};
 

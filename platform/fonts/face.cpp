@@ -51,6 +51,14 @@ std::vector<uint16_t> ReadKerningTable(FT_Face face) {
     return words;
 }
 
+int WeightOf(FT_Face face) {
+    constexpr int thinnest = 100, plain = 400, bold = 700, thickest = 1000;
+    const auto* windows = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
+    const int claimed = windows ? windows->usWeightClass : 0;
+    const int weight = claimed >= thinnest && claimed <= thickest ? claimed : plain;
+    return face->style_flags & FT_STYLE_FLAG_BOLD ? std::max(weight, bold) : weight;
+}
+
 template <class Visit>
 void ForEachPlainCharacter(FT_Face face, Visit visit) {
     FT_UInt glyph = 0;
@@ -73,10 +81,12 @@ std::span<const CharacterSet> CharacterSets() {
     return sets;
 }
 
-std::vector<std::shared_ptr<Face>> Face::ReadFile(const std::string& path) {
+std::vector<std::shared_ptr<Face>> Face::ReadFile(std::span<const FT_Byte> file) {
+    const auto copy = std::make_shared<const std::vector<FT_Byte>>(file.begin(), file.end());
     std::vector<std::shared_ptr<Face>> faces;
     for (FT_Long index = 0, count = 1; index < std::min<FT_Long>(count, mostFacesInFile); ++index) {
-        auto face = std::make_shared<Face>(path, index);
+        auto face = std::make_shared<Face>("", index);
+        face->file_ = copy;
         if (!face->Open()) continue;
         count = face->open_->num_faces;
         face->Describe();
@@ -89,7 +99,10 @@ FT_Face Face::Open() {
     if (open_) return open_.get();
     static const auto freeType = StartFreeType();
     FT_Face face = nullptr;
-    if (!freeType || FT_New_Face(freeType.get(), path.c_str(), index, &face) != 0) return nullptr;
+    if (!freeType) return nullptr;
+    const FT_Error error = file_ ? FT_New_Memory_Face(freeType.get(), file_->data(), std::ssize(*file_), index, &face)
+                                 : FT_New_Face(freeType.get(), path.c_str(), index, &face);
+    if (error != 0) return nullptr;
     open_ = {face, [library = freeType](FT_Face done) { FT_Done_Face(done); }};
     if (!face->charmap && face->num_charmaps > 0) FT_Set_Charmap(face, face->charmaps[0]);
     return face;
@@ -106,9 +119,9 @@ void Face::Describe() {
         if (name.name_id == TT_NAME_ID_FONT_FAMILY) addFamily(DecodeName(name));
         if (name.name_id == TT_NAME_ID_FULL_NAME && fullName.empty()) fullName = DecodeName(name);
     }
-    if (face->family_name) addFamily(Utf8ToUtf16(face->family_name));
-    style = {.weight = face->style_flags & FT_STYLE_FLAG_BOLD ? 700 : 400,
-             .italic = (face->style_flags & FT_STYLE_FLAG_ITALIC) != 0};
+    if (face->family_name) widerFamily = Utf8ToUtf16(face->family_name);
+    if (families.empty()) addFamily(widerFamily);
+    style = {.weight = WeightOf(face), .italic = (face->style_flags & FT_STYLE_FLAG_ITALIC) != 0};
     hasOutlines = FT_IS_SCALABLE(face);
     for (const CharacterSet& set : CharacterSets()) {
         if (GlyphOf(set.sample) != 0) characterSets.push_back(set.number);

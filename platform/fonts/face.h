@@ -44,8 +44,8 @@ class Face {
 public:
     Face(std::string path, int index) : path(std::move(path)), index(index) {}
 
-    // The faces of a file, with all that describes them.
-    static std::vector<std::shared_ptr<Face>> ReadFile(const std::string& path);
+    // The faces of a file in memory, with all that describes them.
+    static std::vector<std::shared_ptr<Face>> ReadFile(std::span<const FT_Byte> file);
 
     FT_Face Open();  // null when the file can't be read any more
     // These three are for a face that is open.
@@ -55,9 +55,10 @@ public:
 
     FT_UInt GlyphOf(char32_t character);  // 0 when it lacks one
 
-    const std::string path;
+    const std::string path;  // empty for a file in memory
     const int index;
     std::vector<std::u16string> families;  // its family's name in every language
+    std::u16string widerFamily;            // of which its own is one weight: "Manrope" for "Manrope ExtraBold"
     std::u16string fullName;
     FaceStyle style;
     bool hasOutlines = true;
@@ -66,6 +67,7 @@ public:
 private:
     void Describe();
 
+    std::shared_ptr<const std::vector<FT_Byte>> file_;
     std::shared_ptr<FT_FaceRec_> open_;
     std::optional<std::vector<WCRANGE>> ranges_;
     std::optional<std::vector<KERNINGPAIR>> kerningPairs_;

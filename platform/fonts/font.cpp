@@ -15,7 +15,6 @@ namespace {
 
 constexpr int largestHeight = 16384, usualHeight = 16;
 constexpr int largestHintedEm = 64;  // above it pixels are too fine to matter
-constexpr size_t glyphIndexCount = 0xFFFF;
 
 int Scale(int value, int to, int from) { return static_cast<int>(std::lround(static_cast<double>(value) * to / from)); }
 
@@ -70,6 +69,7 @@ UINT Font::GlyphOf(char32_t character, char32_t variationSelector) {
             variationSelector ? FT_Face_GetCharVariantIndex(face.Open(), character, variationSelector) : 0;
         return variant != 0 ? variant : face.GlyphOf(character);
     };
+    if (IsVariationSelector(character)) return emptyGlyph;
     if (const FT_UInt own = glyphIn(*face_)) return own;
     if (character < U' ') return GlyphOf(U' ');  // a tab is no missing letter
     const auto other = FindFaceWith(character, Style());
@@ -77,12 +77,13 @@ UINT Font::GlyphOf(char32_t character, char32_t variationSelector) {
     const BorrowedGlyph glyph{other, glyphIn(*other)};
     const size_t place = std::ranges::find(borrowed_, glyph) - borrowed_.begin();
     const size_t index = face_->Open()->num_glyphs + place;
-    if (index >= glyphIndexCount) return 0;
+    if (index >= emptyGlyph) return 0;
     if (place == borrowed_.size()) borrowed_.push_back(glyph);
     return static_cast<UINT>(index);
 }
 
 FT_GlyphSlot Font::Load(UINT glyph, bool forOneBit) {
+    if (glyph == emptyGlyph) return nullptr;
     Face* face = face_.get();
     if (const size_t place = glyph - static_cast<size_t>(face->Open()->num_glyphs); place < borrowed_.size()) {
         face = borrowed_[place].face.get();
@@ -92,6 +93,13 @@ FT_GlyphSlot Font::Load(UINT glyph, bool forOneBit) {
     const FT_Face open = face->Open();
     if (!face->hasOutlines) return FT_Load_Glyph(open, glyph, FT_LOAD_DEFAULT) == 0 ? open->glyph : nullptr;
 
+    // Games choose faces with bitmaps for those. They can't be made bold or slanted here.
+    const bool takesBitmap = forOneBit && FT_HAS_FIXED_SIZES(open) && !Imitates(face->style);
+    if (takesBitmap && FT_Load_Glyph(open, glyph, FT_LOAD_SBITS_ONLY) == 0 &&
+        open->glyph->format == FT_GLYPH_FORMAT_BITMAP && open->glyph->bitmap.pixel_mode == FT_PIXEL_MODE_MONO) {
+        return open->glyph;
+    }
+
     // Faces that imitate pixels have no hints and must not be given any.
     const FT_Int32 hinted =
         FT_LOAD_NO_BITMAP | (forOneBit ? FT_LOAD_TARGET_MONO | FT_LOAD_NO_AUTOHINT : FT_LOAD_TARGET_LIGHT);
@@ -100,6 +108,10 @@ FT_GlyphSlot Font::Load(UINT glyph, bool forOneBit) {
     if (!loaded || open->glyph->format != FT_GLYPH_FORMAT_OUTLINE) return nullptr;
     ImitateStyle(open->glyph, face->style);
     return open->glyph;
+}
+
+bool Font::Imitates(const FaceStyle& real) const {
+    return (Style().IsBold() && !real.IsBold()) || (Style().italic && !real.italic);
 }
 
 // For families without a bold or an italic face.

@@ -18,11 +18,14 @@ public:
     int Em() const { return em_; }  // in pixels
     int ToPixels(int faceUnits) const;
 
+    static constexpr UINT emptyGlyph = 0xFFFF;  // shows nothing and takes no room
+
     // Glyphs borrowed from other faces get the indices after the face's own. 0 is the sign for a missing one.
     UINT GlyphOf(char32_t character, char32_t variationSelector = 0);
 
-    // At the font's size and in its style, until the next glyph is loaded; null when the file is damaged there.
-    // `forOneBit`: fitted to the pixels as a picture without grey needs it.
+    // At the font's size and in its style, until the next glyph is loaded; null for the empty glyph, and when the file
+    // is damaged there. `forOneBit`: the face's own bitmap of that size, or else fitted to the pixels as a picture
+    // without grey needs it.
     FT_GlyphSlot Load(UINT glyph, bool forOneBit);
 
 private:
@@ -34,6 +37,7 @@ private:
 
     FaceStyle Style() const { return {asked_.lfWeight, asked_.lfItalic != 0}; }
     bool SetSize(Face& face) const;
+    bool Imitates(const FaceStyle& real) const;
     void ImitateStyle(FT_GlyphSlot slot, const FaceStyle& real) const;
 
     LOGFONTW asked_;

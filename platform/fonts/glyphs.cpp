@@ -18,21 +18,43 @@ constexpr int64_t mostPictureBytes = 1 << 28;
 // Of a file's glyph, whatever it claims, so many em squares on either side of the pen count.
 constexpr int emsAhead = 4, emsElsewhere = 2;
 
-int AdvanceOf(const Font& font, FT_GlyphSlot slot) {
+int AdvanceOf(const Font& font, UINT glyph, FT_GlyphSlot slot) {
+    if (glyph == Font::emptyGlyph) return 0;
     const FT_Pos pixels = slot ? (slot->advance.x + 32) >> 6 : font.Em() / 2;
     return static_cast<int>(std::clamp<FT_Pos>(pixels, 0, std::min(emsAhead * font.Em(), INT16_MAX)));
 }
 
-// The pixels that an outline touches, with y upward; empty for none.
+// The pixels that a glyph touches, with y upward; empty for none.
 FT_BBox PixelBoxOf(const Font& font, FT_GlyphSlot slot) {
-    if (!slot || slot->outline.n_points == 0) return {};
+    if (!slot) return {};
     FT_BBox box;
-    FT_Outline_Get_CBox(&slot->outline, &box);
+    if (slot->format == FT_GLYPH_FORMAT_BITMAP) {
+        const FT_Pos left = slot->bitmap_left, top = slot->bitmap_top;
+        box = {left * 64, (top - slot->bitmap.rows) * 64, (left + slot->bitmap.width) * 64, top * 64};
+    } else {
+        FT_Outline_Get_CBox(&slot->outline, &box);
+    }
     const FT_Pos near = emsElsewhere * font.Em(), far = emsAhead * font.Em();
     return {.xMin = std::clamp(box.xMin >> 6, -near, far),
             .yMin = std::clamp(box.yMin >> 6, -near, near),
             .xMax = std::clamp((box.xMax + 63) >> 6, -near, far),
             .yMax = std::clamp((box.yMax + 63) >> 6, -near, near)};
+}
+
+bool HasInk(const FT_Bitmap& bitmap, int x, int y) {
+    const uint8_t* row = bitmap.buffer + static_cast<ptrdiff_t>(y) * bitmap.pitch;
+    if (bitmap.pixel_mode == FT_PIXEL_MODE_MONO) return row[x / 8] & 0x80 >> x % 8;
+    return bitmap.pixel_mode == FT_PIXEL_MODE_GRAY && row[x] >= bitmap.num_grays / 2;
+}
+
+void CopyBitmap(FT_GlyphSlot slot, const FT_BBox& box, int pitch, std::span<uint8_t> picture) {
+    for (FT_Pos y = 0; y < box.yMax - box.yMin; ++y) {
+        for (FT_Pos x = 0; x < box.xMax - box.xMin; ++x) {
+            const auto column = static_cast<int>(box.xMin - slot->bitmap_left + x);
+            const auto row = static_cast<int>(slot->bitmap_top - box.yMax + y);
+            if (HasInk(slot->bitmap, column, row)) picture[y * pitch + x / 8] |= 0x80 >> x % 8;
+        }
+    }
 }
 
 // `highestLevel` is 1 for a picture of bits.
@@ -44,16 +66,11 @@ void Rasterize(FT_GlyphSlot slot, const FT_BBox& box, int highestLevel, int pitc
                      .num_grays = 256,
                      .pixel_mode = static_cast<uint8_t>(highestLevel == 1 ? FT_PIXEL_MODE_MONO : FT_PIXEL_MODE_GRAY)};
     std::ranges::fill(picture, 0);
+    if (slot->format == FT_GLYPH_FORMAT_BITMAP) return CopyBitmap(slot, box, pitch, picture);
     FT_Outline_Translate(&slot->outline, -box.xMin * 64, -box.yMin * 64);
     FT_Outline_Get_Bitmap(slot->library, &slot->outline, &bitmap);
     if (highestLevel == 1) return;
     for (uint8_t& level : picture) level = static_cast<uint8_t>((level * highestLevel + 127) / 255);
-}
-
-bool HasInk(const FT_Bitmap& bitmap, int x, int y) {
-    const uint8_t* row = bitmap.buffer + static_cast<ptrdiff_t>(y) * bitmap.pitch;
-    if (bitmap.pixel_mode == FT_PIXEL_MODE_MONO) return row[x / 8] & 0x80 >> x % 8;
-    return bitmap.pixel_mode == FT_PIXEL_MODE_GRAY && row[x] >= bitmap.num_grays / 2;
 }
 
 // Sets the pixels of a rectangle for which `chosen`, asked with their place in the rectangle, is true.
@@ -86,14 +103,14 @@ DWORD GetGlyphOutlineW(HDC context, UINT character, UINT format, GLYPHMETRICS* m
     Font* font = FontOf(context);
     if (!font || !font->OwnFace().hasOutlines || highestLevel == 0 || MustFail("GetGlyphOutlineW")) return GDI_ERROR;
 
-    const FT_GlyphSlot slot =
-        font->Load(format & GGO_GLYPH_INDEX ? character : font->GlyphOf(character), highestLevel == 1);
+    const UINT glyph = format & GGO_GLYPH_INDEX ? character : font->GlyphOf(character);
+    const FT_GlyphSlot slot = font->Load(glyph, highestLevel == 1);
     const FT_BBox box = PixelBoxOf(*font, slot);
     const auto width = static_cast<int>(box.xMax - box.xMin), height = static_cast<int>(box.yMax - box.yMin);
     *metrics = {.gmBlackBoxX = static_cast<UINT>(std::max(width, 1)),
                 .gmBlackBoxY = static_cast<UINT>(std::max(height, 1)),
                 .gmptGlyphOrigin = {static_cast<LONG>(box.xMin), static_cast<LONG>(box.yMax)},
-                .gmCellIncX = static_cast<int16_t>(AdvanceOf(*font, slot))};
+                .gmCellIncX = static_cast<int16_t>(AdvanceOf(*font, glyph, slot))};
     const int pitch = ((highestLevel == 1 ? (width + 7) / 8 : width) + 3) & ~3;
     const int64_t bytes = int64_t{pitch} * height;
     if (bytes > mostPictureBytes || (buffer && bytes > size)) return GDI_ERROR;
@@ -141,7 +158,7 @@ BOOL GetTextExtentPoint32W(HDC context, const char16_t* text, int length, SIZE* 
     if (!font) return false;
     int64_t width = 0;
     for (const UINT glyph : GlyphsOf(*font, {text, static_cast<size_t>(length)})) {
-        width += AdvanceOf(*font, font->Load(glyph, true));
+        width += AdvanceOf(*font, glyph, font->Load(glyph, true));
     }
     *extent = {static_cast<LONG>(std::min<int64_t>(width, INT32_MAX)), font->Metrics().tmHeight};
     return true;
@@ -165,7 +182,7 @@ BOOL TextOutW(HDC context, int x, int y, const char16_t* text, int length) {
                   bitmap.width, bitmap.rows, context->textColor,
                   [&](int column, int row) { return HasInk(bitmap, column, row); });
         }
-        pen += AdvanceOf(font, slot);
+        pen += AdvanceOf(font, glyph, slot);
     }
     return true;
 }

@@ -5,11 +5,10 @@
 // Fonts: finding a face by its name, its measures, and the pictures of its glyphs.
 namespace win {
 
-// The faces of a font file can be listed and used by this process, until the file is removed again. Adding gives their
-// number, 0 for a file without any.
-constexpr DWORD FR_PRIVATE = 0x10;
-int AddFontResourceExW(const char16_t* path, DWORD flags, void* reserved);
-BOOL RemoveFontResourceExW(const char16_t* path, DWORD flags, void* reserved);
+// Copies a font file's bytes, and lets this process list and use its faces until they are removed again. Null for a
+// file without any; `faceCount` gets their number.
+HANDLE AddFontMemResourceEx(const void* file, DWORD size, void* reserved, DWORD* faceCount);
+BOOL RemoveFontMemResourceEx(HANDLE fonts);
 
 constexpr BYTE ANSI_CHARSET = 0, DEFAULT_CHARSET = 1, SHIFTJIS_CHARSET = 128, HANGUL_CHARSET = 129,
                GB2312_CHARSET = 134, CHINESEBIG5_CHARSET = 136;

@@ -14,7 +14,8 @@ constexpr int64_t megabyte = 1 << 20;
 constexpr int64_t largestPreloadedArchive = 128 * megabyte, largestPreloadBudget = 3000 * megabyte;
 constexpr int preloadPercent = 60;  // of the free memory
 
-std::vector<std::string> preloadedArchives, registeredFonts;
+std::vector<std::string> preloadedArchives;
+std::vector<void*> registeredFonts;
 
 // The data folder's path without its last separator.
 std::string DataStem() {
@@ -22,19 +23,13 @@ std::string DataStem() {
     return path.substr(0, path.size() - 1);
 }
 
-// Calls `use` with the path and the size of each file of the folder that the pattern finds.
-void ForEachFile(const std::string& folder, const std::string& pattern, const auto& use) {
-    for (const qz::FileInfo& file : qz::FindFileInfo((folder + pattern).c_str())) {
-        if (!file.isDirectory) use(folder + file.name, file.size);
-    }
-}
-
 void RegisterFonts() {
-    for (const std::string& folder : {gameFolders.game, DataPath()}) {
+    for (const std::string& folder : {std::string(), DataFolder()}) {
         for (const char* pattern : {"*.ttf", "*.ttc"}) {
-            ForEachFile(folder, pattern, [](const std::string& path, int64_t) {
-                if (AddFontFile(path)) registeredFonts.push_back(path);
-            });
+            for (const std::string& name : ListGameFiles(folder + pattern)) {
+                const auto file = StaysInGameFolder(name) ? ReadGameFile(folder + name) : std::nullopt;
+                if (void* fonts = file ? AddFontFile(*file) : nullptr) registeredFonts.push_back(fonts);
+            }
         }
     }
 }
@@ -49,7 +44,9 @@ void PreloadArchives() {
     };
     const std::string whole = DataStem() + ".vorn";
     preload(whole, qz::GetFileSizeByPath(whole.c_str()));
-    ForEachFile(DataPath(), "*.vorn", preload);
+    for (const qz::FileInfo& file : qz::FindFileInfo((DataPath() + "*.vorn").c_str())) {
+        if (!file.isDirectory) preload(DataPath() + file.name, file.size);
+    }
 }
 
 }  // namespace
@@ -69,5 +66,5 @@ void OpenGameResources() {
 
 void CloseGameResources() {
     for (const std::string& path : std::exchange(preloadedArchives, {})) qz::ReleasePreloadedArchive(path.c_str());
-    for (const std::string& path : std::exchange(registeredFonts, {})) RemoveFontFile(path);
+    for (void* fonts : std::exchange(registeredFonts, {})) RemoveFontFile(fonts);
 }

@@ -18,10 +18,9 @@ bool SystemSpeaksJapanese() { return win::GetUserDefaultUILanguage() == win::LAN
 
 void SleepMilliseconds(int milliseconds) { win::Sleep(milliseconds); }
 
-bool AddFontFile(const std::string& path) {
-    return win::AddFontResourceExW(Utf8ToWide(path).c_str(), win::FR_PRIVATE, nullptr) > 0;
+void* AddFontFile(std::span<const uint8_t> file) {
+    win::DWORD faces = 0;
+    return win::AddFontMemResourceEx(file.data(), static_cast<win::DWORD>(file.size()), nullptr, &faces);
 }
 
-void RemoveFontFile(const std::string& path) {
-    win::RemoveFontResourceExW(Utf8ToWide(path).c_str(), win::FR_PRIVATE, nullptr);
-}
+void RemoveFontFile(void* fonts) { win::RemoveFontMemResourceEx(fonts); }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+#include <span>
 #include <string>
 
 // What the program asks of the system itself, past the library. Folders end in "/".
@@ -10,6 +12,6 @@ bool EnterFolder(const std::string& folder);  // makes it the current one
 bool SystemSpeaksJapanese();
 void SleepMilliseconds(int milliseconds);
 
-// Makes a font file's faces known to this program alone, and takes that back.
-bool AddFontFile(const std::string& path);
-void RemoveFontFile(const std::string& path);
+// Makes a font file's faces known to this program alone. Gives what RemoveFontFile takes, or null when it has none.
+void* AddFontFile(std::span<const uint8_t> file);
+void RemoveFontFile(void* fonts);

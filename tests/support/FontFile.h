@@ -17,8 +17,10 @@ struct FontFile {
     };
 
     std::u16string name = u"Boxes", japaneseName = u"四角";
-    int ascent = 12, descent = 4, widest = 16;
-    std::vector<Box> boxes;  // by rising code
+    std::u16string widerFamily;  // of which `name` is one weight
+    int ascent = 12, descent = 4, widest = 16, weight = 400;
+    std::vector<uint8_t> bitmap;  // rows of 8 pixels above the base line: the first box at size 16
+    std::vector<Box> boxes;       // by rising code
     std::vector<Pair> kerning;
 
     std::string Bytes() const {
@@ -34,8 +36,9 @@ struct FontFile {
         }
         for (const Pair& pair : kerning) kern += Words({pair.first, pair.second, pair.amount});
         const int nameBytes = 2 * name.size(), japaneseBytes = 2 * japaneseName.size();
-        const std::pair<const char*, std::string> tables[] = {
-            {"OS/2", Zeros(37) + Words({ascent, descent})},
+        const std::u16string& wider = widerFamily.empty() ? name : widerFamily;
+        std::vector<std::pair<const char*, std::string>> tables = {
+            {"OS/2", Words({0, 0, weight}) + Zeros(34) + Words({ascent, descent})},
             {"cmap",
              Words({0, 1, 3, 10, 0, 12, 12, 0}) + Long(16 + groups.size()) + Long(0) + Long(boxes.size()) + groups},
             {"glyf", outlines},
@@ -45,13 +48,24 @@ struct FontFile {
             {"kern", Words({0, 1, 0, 14 + 6 * pairs, 1, pairs, 0, 0, 0}) + kern},
             {"loca", places},
             {"maxp", Words({1, 0, glyphs, 4, 1}) + Zeros(11)},
-            {"name", Words({0, 2, 30, 3, 1, 0x409, 1, nameBytes, 0, 3, 1, 0x411, 1, japaneseBytes, nameBytes}) +
-                         Text(name) + Text(japaneseName)},
+            {"name", Words({0, 3, 42, 3, 1, 0x409, 1, nameBytes, 0, 3, 1, 0x411, 1, japaneseBytes, nameBytes}) +
+                         Words({3, 1, 0x409, 16, static_cast<int>(2 * wider.size()), nameBytes + japaneseBytes}) +
+                         Text(name) + Text(japaneseName) + Text(wider)},
         };
-        std::string directory = Words({1, 0, std::size(tables), 0, 0, 0}), contents;
+        if (!bitmap.empty()) {
+            const int rows = static_cast<int>(bitmap.size());
+            const std::string glyph = Words({rows << 8 | 8, rows}) + '\x08' + std::string(bitmap.begin(), bitmap.end());
+            const std::string line = Words({ascent << 8 | (-descent & 0xFF), widest << 8}) + Zeros(4);
+            const std::string strike =
+                Long(56) + Long(24) + Long(1) + Long(0) + line + line + Words({1, 1, 0x1010, 0x0101});
+            const std::string index = Words({1, 1}) + Long(8) + Words({1, 1}) + Long(4) + Long(0) + Long(glyph.size());
+            tables.push_back({"EBDT", Words({2, 0}) + glyph});
+            tables.push_back({"EBLC", Words({2, 0}) + Long(1) + strike + index});
+        }
+        std::string directory = Words({1, 0, static_cast<int>(tables.size()), 0, 0, 0}), contents;
         for (const auto& [tag, table] : tables) {
-            directory += tag + Long(0) + Long(12 + 16 * std::size(tables) + contents.size()) + Long(table.size());
-            contents += table + std::string(table.size() % 4, '\0');
+            directory += tag + Long(0) + Long(12 + 16 * tables.size() + contents.size()) + Long(table.size());
+            contents += table + std::string(-table.size() % 4, '\0');
         }
         return directory + contents;
     }

@@ -15,15 +15,17 @@ class SystemFontTest : public FontTest {
 protected:
     SystemFontTest() { Start(); }
 
-    static int Add(const std::string& bytes) {
-        Write("Data/Own.ttf", bytes);
-        return win::AddFontResourceExW(u"data\\own.TTF", win::FR_PRIVATE, nullptr);
+    int Add(const std::string& bytes) {
+        win::DWORD faces = 0;
+        added = win::AddFontMemResourceEx(bytes.data(), static_cast<win::DWORD>(bytes.size()), nullptr, &faces);
+        return static_cast<int>(faces);
     }
-    static bool Remove() { return win::RemoveFontResourceExW(u"Data\\Own.ttf", win::FR_PRIVATE, nullptr); }
+    bool Remove() { return win::RemoveFontMemResourceEx(added); }
     static int Create(const char* name, int type = 0, int size = 16) {
         return CreateFontToHandle(name, size, 4, type, charSet::utf8);
     }
 
+    win::HANDLE added = nullptr;
     FontFile file{
         .boxes = {{'A', 1, 9, 4, 11, 6}, {'V', 0, 10, 2, 12, 5}, {U'あ', 0, 0, 9, 9, 11}, {U'𠮷', 0, 0, 3, 3, 7}},
         .kerning = {{2, 1, 3}, {1, 2, -2}}};
@@ -45,6 +47,49 @@ TEST_F(SystemFontTest, AGamesFileIsFoundByTheNamesOfItsFace) {
     EXPECT_EQ(TakeScreen(7, 4), (Rows{"....##.", ".#####.", ".###...", "......."})) << "a font outlives its file";
     EXPECT_EQ(MeasureTextByFont("VA𠮷あ\U000E0100", -1, font), 5 + 3 + 6 + 7 + 11);
     EXPECT_EQ(MeasureTextByFont("鍵", -1, font), 16) << "borrowed from another face";
+}
+
+TEST_F(SystemFontTest, AFamilyGivesTheWeightThatIsAskedFor) {
+    const auto add = [&](const char16_t* name, int weight, int advance) {
+        Add(FontFile{.name = name,
+                     .japaneseName = name,
+                     .widerFamily = u"Many",
+                     .weight = weight,
+                     .boxes = {{'A', 0, 0, 1, 1, advance}}}
+                .Bytes());
+    };
+    const auto advanceIn = [](const char* name, int thickness) {
+        return MeasureTextByFont("A", -1, CreateFontToHandle(name, 16, thickness, 0, charSet::utf8));
+    };
+    add(u"Many ExtraBold", 800, 8);
+    add(u"Many Medium", 500, 5);
+    EXPECT_EQ(advanceIn("Many", 4), 5);
+    add(u"Many", 300, 3);
+    add(u"Many", 700, 7);
+    EXPECT_EQ(advanceIn("Many", 4), 3);
+    EXPECT_EQ(advanceIn("Many", 7), 7);
+    EXPECT_EQ(advanceIn("Many ExtraBold", 7), 8);
+}
+
+TEST_F(SystemFontTest, UnsmoothedTextTakesTheFacesOwnBitmapOfItsSize) {
+    file.bitmap = {0xA0, 0x40, 0xA0, 0, 0, 0, 0, 0, 0, 0, 0, 0};
+    Add(file.Bytes());
+    DrawTextByFont(0, 0, "AV", white, Create("Boxes"));
+    EXPECT_EQ(TakeScreen(9, 3), (Rows{"#.#...##.", ".#....##.", "#.#......"}));
+    EXPECT_EQ(MeasureTextByFont("A", -1, Create("Boxes", 2)), 6);
+    EXPECT_EQ(MeasureTextByFont("A", -1, Create("Boxes", 0, 32)), 12);
+}
+
+TEST_F(SystemFontTest, TheUsualFacesOfOtherLanguagesGiveAFaceOfTheirLanguage) {
+    const auto widthIn = [](const char* name, const char* text) {
+        return MeasureTextByFont(text, -1, Create(name, 2, 100));
+    };
+    const char* text = "Latin letters, which are never borrowed";
+    for (const char* name : {"Malgun Gothic", "Microsoft YaHei", "Microsoft JhengHei"}) {
+        EXPECT_NE(widthIn(name, text), widthIn("Nowhere", text)) << name;
+    }
+    EXPECT_NEAR(widthIn("Arial", "0"), 56, 1);
+    EXPECT_EQ(widthIn("Arial", "\uFE0F") + widthIn("Arial", "\U000E0100"), 0) << "a variation selector alone";
 }
 
 TEST_F(SystemFontTest, EveryTypeShowsAGlyphInTheSamePlace) {

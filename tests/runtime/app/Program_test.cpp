@@ -6,12 +6,14 @@
 #include "ArchiveWriter.h"
 #include "DataFile.h"
 #include "DebugWindow.h"
+#include "FontFile.h"
 #include "Game_Map.h"
 #include "Game_Player.h"
 #include "Game_Variables.h"
 #include "IniSettings.h"
 #include "Player.h"
 #include "ProgramTest.h"
+#include "QzFont.h"
 #include "QzGraphics.h"
 #include "QzSystem.h"
 #include "QzWindow.h"
@@ -189,6 +191,7 @@ TEST_F(ProgramTest, TakesItsWordsAndItsDataFromAnArchive) {
     ASSERT_EQ(line, (CommandLine{true, true, "Other/"}));
     AddOpening(line::DebugText{"Here we are"});
     WriteGame();
+    Write("Data/Own.ttf", FontFile{.boxes = {{'A', 0, 0, 1, 1, 2}}}.Bytes());
     packer::ArchiveWriter archive;
     for (const auto& entry : fs::recursive_directory_iterator("Data")) {
         if (!entry.is_regular_file()) continue;
@@ -200,6 +203,7 @@ TEST_F(ProgramTest, TakesItsWordsAndItsDataFromAnArchive) {
 
     ASSERT_TRUE(Start(line) && Frames(5) && Press(SDL_SCANCODE_F3));
     EXPECT_EQ(TakePicture().At(0, 0), grass);
+    EXPECT_TRUE(qz::CheckFontNameInstalled("Boxes"));
     EXPECT_THAT(Read("DebugLog.txt"), HasSubstr("Here we are"));
     EXPECT_EQ(EndProgram(), 0);
     EXPECT_THAT(Read("Log.txt"), HasSubstr("Alloc num:0\r\n"));
