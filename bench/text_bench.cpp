@@ -11,7 +11,9 @@
 #include "QzChar.h"
 #include "QzFont.h"
 #include "QzGraphicsClients.h"
+#include "ScreenMetrics.h"
 #include "SoftwareScreen.h"
+#include "TextConvert.h"
 
 // A screen of 640 x 480 full of text in four colours, some of it with an edge, all glyphs cached: through the text
 // renderer, and by the library alone, with one call for each stretch of one style.
@@ -83,5 +85,23 @@ void LibraryAlone(benchmark::State& state) {
     }
 }
 BENCHMARK(LibraryAlone)->Name("TextScreen/library");
+
+// 600 kanji that all differ, beside 600 that are the same 100 again and again.
+void Kanji(benchmark::State& state, int different) {
+    constexpr int count = 600, perLine = 30;
+    screenMetrics.width = width;
+    screenMetrics.height = height;
+    TextScreen screen;
+    std::u16string source;
+    for (int i = 0; i < count; ++i) {
+        source += static_cast<char16_t>(u'一' + i % different * (count / different));
+        if (i % perLine == perLine - 1) source += u'\n';
+    }
+    screen.text.SetText(ExpandControlCodes({}, WideToUtf8(source)));
+    for (const TextPass pass : {TextPass::Layout, TextPass::Draw, TextPass::Draw}) RenderText(screen.text, pass);
+    for (auto _ : state) RenderText(screen.text, TextPass::Draw);
+}
+BENCHMARK_CAPTURE(Kanji, , 600)->Name("ManyKanji/ours");
+BENCHMARK_CAPTURE(Kanji, , 100)->Name("ManyKanji/few");
 
 }  // namespace

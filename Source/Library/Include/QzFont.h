@@ -46,7 +46,10 @@ inline constexpr int utf8 = 7;
 int CreateFontToHandle(const char* name, int size, int thickness, int fontType = -1, int charSet = charSet::current,
                        int edgeSize = -1, bool italic = false, int handle = -1);
 int SetFontCacheGlyphCount(int count);  // how many glyphs later fonts keep at hand; 0: as many as suit their size
-int ResetFonts();                       // deletes every font and makes the default one again
+// Lets later fonts keep more glyphs than that, up to this count, when they come to draw so many. Such a font measures a
+// text without rendering it. 0: they don't grow.
+int SetFontCacheGrowthLimit(int count);
+int ResetFonts();  // deletes every font and makes the default one again
 
 // The first character of `text` is drawn as this graph from now on, (x, y) away from the pen. Up to 256 for a font.
 int AddImageGlyph(int font, const char* text, int graph, int x, int y, int advance);

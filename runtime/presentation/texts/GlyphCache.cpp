@@ -8,13 +8,15 @@
 #include "Game_System.h"
 #include "Numbers.h"
 #include "QzFont.h"
+#include "QzGraphics.h"
+#include "ScreenMetrics.h"
 
 Game_GlyphCache glyphCache;
 
 namespace {
 
 constexpr size_t mostFonts = 100;
-constexpr int glyphsKeptByAFont = 170;
+constexpr int glyphsOfANewFont = 16, glyphsThatEveryFontMayKeep = 170;
 constexpr int defaultFontSize = 10, defaultFontThickness = 5;
 
 struct LanguageFaces {
@@ -53,14 +55,21 @@ int FontTypeOf(int edgeSize, FontSmoothing smoothing) {
     return edgeSize > 0 ? QZ_FONTTYPE_ANTIALIASING_EDGE_8X8 : QZ_FONTTYPE_ANTIALIASING_8X8;
 }
 
+// Those of two screens full of text, so that a frame never pushes out its own.
+int MostGlyphsOfAFont(int size) {
+    const int side = std::max(size, 1);
+    return std::max(2 * (ScreenWidth() / side) * (ScreenHeight() / side), glyphsThatEveryFontMayKeep);
+}
+
 // Tries again with room made, and then with the default face.
 int MakeFont(int slot, int size, int thickness, int edgeSize, FontSmoothing smoothing) {
     const auto create = [&] {
-        qz::SetFontCacheGlyphCount(glyphsKeptByAFont);
+        qz::SetFontCacheGlyphCount(glyphsOfANewFont);
+        qz::SetFontCacheGrowthLimit(MostGlyphsOfAFont(size));
         return qz::CreateFontToHandle(glyphCache.faces[slot].c_str(), size, thickness, FontTypeOf(edgeSize, smoothing),
                                       qz::charSet::utf8, edgeSize);
     };
-    if (const int font = create(); font > 0) return font;
+    if (const int font = create(); font > 0 && CanDrawWith(font)) return font;
     FlushGlyphCache();
     if (const int font = create(); font > 0) return font;
     ShowErrorBox(glyphCache.faces[slot], "This font was not generable.");
@@ -93,6 +102,10 @@ void SetFontName(int slot, std::string face) {
     (slot == inputBoxFontSlot ? gameSystem.inputBoxFace : glyphCache.faces[slot]) = installed ? face : OwnFaceOf(slot);
     gameSystem.fontNames[slot] = std::move(face);
     FlushGlyphCache();
+}
+
+bool CanDrawWith(int font) {
+    return !qz::IsHardwareDrawing() || (qz::IsValidFontHandle(font) && qz::IsFontHandleTextureCached(font) != 0);
 }
 
 int GetCachedFont(int slot, int size, int thickness, int edgeSize, FontSmoothing smoothing) {

@@ -30,6 +30,7 @@ void SetFontName(int slot, std::string face);
 
 // The handle of a font of slot 0 to 3, with a size in pixels; -1 when none can be made. Any later call may delete it.
 int GetCachedFont(int slot, int size, int thickness, int edgeSize, FontSmoothing smoothing);
+bool CanDrawWith(int font);  // false on a graphics device that had no texture for it
 
 // Deletes every font of the library, also those that others made.
 void FlushGlyphCache();

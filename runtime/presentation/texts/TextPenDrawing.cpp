@@ -16,10 +16,6 @@ namespace {
 
 constexpr int rubyColor = 13;
 
-bool CanDrawWith(int font) {
-    return !qz::IsHardwareDrawing() || (qz::IsValidFontHandle(font) && qz::IsFontHandleTextureCached(font) != 0);
-}
-
 // Only once, or the player would never get past the box.
 void ReportUncachedCharacter(std::string character, int size) {
     static std::set<std::pair<std::string, int>> reported;

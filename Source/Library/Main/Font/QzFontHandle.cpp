@@ -92,6 +92,11 @@ int SetFontCacheGlyphCount(int count) {
     return 0;
 }
 
+int SetFontCacheGrowthLimit(int count) {
+    createParams.largestGlyphCount = count;
+    return 0;
+}
+
 FontDescription WithDefaults(FontDescription description) {
     if (description.name.size() > longestFaceName) description.name.resize(longestFaceName);
     if (description.size < 0) description.size = usualSize;

@@ -3,6 +3,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "QzBaseImage.h"
@@ -26,6 +27,7 @@ struct FontCreateParams {
     bool memoryCacheOnly = false;  // no texture, even on a graphics device
     bool textureOf16Bits = false;  // also for smooth types
     int wantedGlyphCount = 0;      // below 1: as many as suit the size
+    int largestGlyphCount = 0;     // above 0: a full cache grows up to this, and measuring a text takes no cell
     bool premultiplied = false;    // a texture holds the coverage in every channel, not in alpha alone
     bool keepHeight = false;       // the size is that of a line, not of the em square
 };
@@ -78,6 +80,9 @@ struct FontGlyphCache {
     LibBuffer<uint16_t> codeIndex;         // 1 + the slot of each code of 16 bits without a variant, or 0
     std::vector<FontCacheGlyph*> farList;  // all others, the oldest first
     LibBuffer<uint8_t> work;               // two cells of levels: body and edge
+
+    FontCreateParams params;                                // with which its cells were set up
+    std::unordered_map<uint64_t, FontCacheGlyph> measured;  // of a cache that grows: glyphs with an advance alone
 
     LibBuffer<uint8_t> memory;
 

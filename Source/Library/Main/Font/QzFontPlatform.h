@@ -14,9 +14,12 @@ namespace qz {
 int CreatePlatformFont(const FontCreateParams& params, FontHandle& font, bool checkName);
 int SetupPlatformTextSurface(FontHandle& font);  // once the size of a cell is known; 0 or -1
 
+enum class GlyphNeed { Picture, Advance };
+
 // Glyphs are rendered between a begin that gave 0 and an end. The pixels of one stay until the next.
 int BeginPlatformGlyphRender(FontHandle& font);
-std::optional<GlyphBitmap> RenderPlatformGlyph(FontHandle& font, TextCharacter character);
+std::optional<GlyphBitmap> RenderPlatformGlyph(FontHandle& font, TextCharacter character,
+                                               GlyphNeed need = GlyphNeed::Picture);
 void EndPlatformGlyphRender(FontHandle& font);
 
 }  // namespace qz

@@ -13,7 +13,8 @@ namespace qz {
 
 namespace {
 
-constexpr int mostSlots = 2024;
+constexpr int mostFixedSlots = 2024, mostGrownSlots = 8192;
+constexpr int growthFactor = 4;
 constexpr int largestCell = 4096;
 
 // Without a wanted count a texture covers most of the screen, and memory is of a fixed size.
@@ -21,6 +22,8 @@ constexpr int firstTextureSide = 8, longestTextureSide = 8192, screenPercentage 
 constexpr int usualMemoryPixels = 0x50000, fewestMemorySlots = 20;
 
 int HalvesOf(const FontHandle& font) { return HasEdge(font.Type()) ? 2 : 1; }
+
+int MostSlotsOf(const FontGlyphCache& cache) { return Grows(cache) ? mostGrownSlots : mostFixedSlots; }
 
 int64_t RoundUp(int64_t value, int unit) { return (value + unit - 1) / unit * unit; }
 
@@ -41,6 +44,7 @@ int ChooseTextureSize(int wantedCount, FontHandle& font) {
     const int widest = std::min(largest / HalvesOf(font), longestTextureSide);
     const int highest = std::min(largest, longestTextureSide);
     const int64_t wantedArea = int64_t{screenSettings.width} * screenSettings.height * screenPercentage / 100;
+    const int mostSlots = MostSlotsOf(cache);
     int &width = cache.width, &height = cache.height;
     for (width = height = firstTextureSide;;) {
         const int count = (width / cache.cell) * (height / cache.cell);
@@ -86,7 +90,7 @@ int SetupTexture(const FontCreateParams& params, FontHandle& font) {
 // Gives the number of slots, or -1.
 int SetupMemory(int wantedCount, FontGlyphCache& cache) {
     const int usualCount = std::max(usualMemoryPixels / (cache.cell * cache.cell), fewestMemorySlots);
-    const int count = std::min(wantedCount > 0 ? wantedCount : usualCount, mostSlots);
+    const int count = std::min(wantedCount > 0 ? wantedCount : usualCount, MostSlotsOf(cache));
     cache.width = cache.cell;
     cache.height = cache.cell * count;
     if (const auto bytes = CheckedImageBytes(cache.width, cache.height, 1)) {
@@ -95,6 +99,21 @@ int SetupMemory(int wantedCount, FontGlyphCache& cache) {
     return cache.memory
                ? count
                : AddErrorLogTextUtf16(u"フォントのキャッシュ用メモリの確保に失敗しました in CreateFontToHandle");
+}
+
+// Gives the font empty cells, in a texture if it can. Without any on failure.
+int SetupCells(FontCreateParams params, FontHandle& font) {
+    FontGlyphCache& cache = font.cache;
+    DeleteFontCacheGraph(cache);
+    FreeBaseImage(cache.image);
+    cache.memory = {};
+    cache.inTexture = false;
+    cache.params = params;
+    int count = IsHardwareDrawing() && !params.memoryCacheOnly ? SetupTexture(params, font) : 0;
+    if (count == 0) count = SetupMemory(params.wantedGlyphCount, cache);
+    cache.slots.resize(std::max(count, 0));
+    ResetFontGlyphCache(cache);
+    return count < 0 ? -1 : 0;
 }
 
 std::vector<uint8_t> MakeBrush(std::initializer_list<const char*> rows) {
@@ -146,14 +165,23 @@ int SetupFontGlyphCache(const FontCreateParams& params, FontHandle& font) {
     }
     if (!cache.work || !cache.codeIndex) return AddErrorLogTextUtf16(u"フォントの作業用バッファの作成に失敗しました\n");
 
-    int count = IsHardwareDrawing() && !params.memoryCacheOnly ? SetupTexture(params, font) : 0;
-    if (count == 0) count = SetupMemory(params.wantedGlyphCount, cache);
-    if (count < 0) return -1;
-    cache.slots.resize(count);
-    ResetFontGlyphCache(cache);
+    if (SetupCells(params, font) < 0) return -1;
     font.edgeBrush = MakeEdgeBrush(font.Edge(), cache.inTexture);
     if (font.edgeBrush.empty()) return -1;
     return font.platform ? SetupPlatformTextSurface(font) : 0;
+}
+
+void MakeRoomForGlyphs(FontHandle& font, size_t count) {
+    FontGlyphCache& cache = font.cache;
+    const int cells = static_cast<int>(cache.slots.size());
+    if (cache.nextSlot + count < cache.slots.size() || cells >= cache.params.largestGlyphCount) return;
+    const bool wasInTexture = cache.inTexture;
+    FontCreateParams larger = cache.params, same = cache.params;
+    larger.wantedGlyphCount = std::min(cells * growthFactor, larger.largestGlyphCount);
+    same.largestGlyphCount = cells;
+    const bool grew =
+        SetupCells(larger, font) == 0 && cache.inTexture == wasInTexture && std::ssize(cache.slots) > cells;
+    if (!grew) SetupCells(same, font);
 }
 
 int CreateFontCacheGraph(FontHandle& font) {

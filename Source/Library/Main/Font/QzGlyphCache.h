@@ -24,6 +24,10 @@ int CreateFontCacheGraph(FontHandle& font);  // only when it was lost; the cache
 void DeleteFontCacheGraph(FontGlyphCache& cache);
 void ResetFontGlyphCache(FontGlyphCache& cache);
 
+inline bool Grows(const FontGlyphCache& cache) { return cache.params.largestGlyphCount > 0; }
+// Where so many more glyphs would push others out of a cache that may still grow, makes it larger, and empty.
+void MakeRoomForGlyphs(FontHandle& font, size_t count);
+
 // Filling it. Cells are taken in turn, whatever they hold, so a glyph is good until the next one is added.
 
 void CacheStringGlyphs(FontHandle& font, TextCharacters text);  // those that are missing, as far as there are cells
@@ -58,5 +62,8 @@ inline FontCacheGlyph* FindCachedGlyph(FontHandle& font, TextCharacter character
 // Renders it when it has to, and then asks the substitutes.
 FoundGlyph FindGlyphEntry(FontHandle& font, TextCharacter character, bool useImageGlyphs = true,
                           bool logMissing = false);
+
+// The same for who needs only the advance: a font that grows renders nothing for it.
+FoundGlyph FindGlyphToMeasure(FontHandle& font, TextCharacter character);
 
 }  // namespace qz

@@ -15,7 +15,7 @@ namespace qz {
 
 namespace {
 
-constexpr size_t longestFarList = 1024;
+constexpr size_t longestFarList = 1024, mostMeasuredGlyphs = 1 << 14;
 
 void Unregister(FontGlyphCache& cache, FontCacheGlyph& glyph) {
     if (!std::exchange(glyph.inUse, false)) return;
@@ -106,7 +106,8 @@ void FlushGlyphCacheTexture(FontHandle& font) {
 FontCacheGlyph* AddGlyphsToFontCache(FontHandle& font, TextCharacters characters) {
     FontGlyphCache& cache = font.cache;
     if (cache.inTexture && !backEnd->IsDeviceCreated()) return nullptr;
-    if (font.platform && BeginPlatformGlyphRender(font) < 0) return nullptr;
+    MakeRoomForGlyphs(font, characters.size());
+    if (cache.slots.empty() || (font.platform && BeginPlatformGlyphRender(font) < 0)) return nullptr;
     FontCacheGlyph* glyph = nullptr;
     for (const TextCharacter character : characters) {
         const auto bitmap = font.image ? ReadImageGlyph(*font.image, character) : RenderPlatformGlyph(font, character);
@@ -143,6 +144,22 @@ FoundGlyph FindGlyphEntry(FontHandle& font, TextCharacter character, bool useIma
     const FoundGlyph found = FindInSubstitutes(font, character, useImageGlyphs);
     if (!found.glyph && logMissing) AddLogTextUtf16(u"テキストキャッシュの追加に失敗しました\n");
     return found;
+}
+
+FoundGlyph FindGlyphToMeasure(FontHandle& font, TextCharacter character) {
+    if (!Grows(font.cache) || !font.platform) return FindGlyphEntry(font, character);
+    auto& measured = font.cache.measured;
+    const uint64_t key = uint64_t{character.variant} << 32 | character.code;
+    if (const auto known = measured.find(key); known != measured.end()) return {&known->second, &font};
+
+    if (BeginPlatformGlyphRender(font) < 0) return {nullptr, &font};
+    const auto bitmap = RenderPlatformGlyph(font, character, GlyphNeed::Advance);
+    EndPlatformGlyphRender(font);
+    if (!bitmap) return FindGlyphEntry(font, character);
+    if (measured.size() == mostMeasuredGlyphs) measured.clear();
+    FontCacheGlyph& glyph = measured[key];
+    MeasureGlyph(font, *bitmap, glyph);
+    return {&glyph, &font};
 }
 
 }  // namespace qz

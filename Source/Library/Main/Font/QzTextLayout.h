@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "QzFontPlatform.h"
 #include "QzGlyphCache.h"
 
 // Where the characters of a text stand: the one walk behind every draw and every measure.
@@ -73,10 +74,10 @@ inline int LineHeightOf(const FontHandle& font) { return font.height - font.base
 inline int LinePitchOf(const FontHandle& font) { return font.lineSpace.value_or(LineHeightOf(font)); }
 
 // Hands every character to `visit`, line feeds too, and each glyph before the next one is looked up.
-template <class Visit>
+template <GlyphNeed need = GlyphNeed::Picture, class Visit>
 TextExtent LayoutFontText(FontHandle& font, TextCharacters text, const TextPlacement& place, Visit visit) {
     if (text.empty()) return {};
-    if (text.size() > 1) CacheStringGlyphs(font, text);
+    if (text.size() > 1 && (need == GlyphNeed::Picture || !Grows(font.cache))) CacheStringGlyphs(font, text);
     TextExtent extent{.lines = 1};
     double pen = 0, line = 0;
     const FontHandle* lastFont = &font;
@@ -85,7 +86,7 @@ TextExtent LayoutFontText(FontHandle& font, TextCharacters text, const TextPlace
         const bool endsLine = character.code == U'\n';
         FoundGlyph found{endsLine ? nullptr : FindCachedGlyph(font, character), &font};
         if (!found.glyph && !endsLine) [[unlikely]] {
-            found = FindGlyphEntry(font, character);
+            found = need == GlyphNeed::Picture ? FindGlyphEntry(font, character) : FindGlyphToMeasure(font, character);
         }
         lastFont = found.font;
         const double width = (found.glyph ? found.glyph->advance : 0) + static_cast<double>(lastFont->space);
@@ -107,7 +108,7 @@ TextExtent LayoutFontText(FontHandle& font, TextCharacters text, const TextPlace
 }
 
 inline TextExtent MeasureFontText(FontHandle& font, TextCharacters text, const TextPlacement& place) {
-    return LayoutFontText(font, text, place, [](const PlacedCharacter&) {});
+    return LayoutFontText<GlyphNeed::Advance>(font, text, place, [](const PlacedCharacter&) {});
 }
 
 // The pixels that a glyph covers in unscaled text.

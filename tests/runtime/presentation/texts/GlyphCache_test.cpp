@@ -3,6 +3,8 @@
 #include "GameFolder.h"
 #include "QzFont.h"
 #include "QzGraphicsState.h"
+#include "ScreenMetrics.h"
+#include "TextConvert.h"
 #include "TextTest.h"
 #include "testing.h"
 
@@ -45,6 +47,27 @@ TEST_F(GlyphCache, KeepsAHundredAndOneFonts) {
     EXPECT_TRUE(qz::IsValidFontHandle(first));
     EXPECT_TRUE(qz::IsValidFontHandle(Font(1)));
     EXPECT_FALSE(qz::IsValidFontHandle(first));
+}
+
+TEST_F(GlyphCache, KeepsTheGlyphsOfAFullScreenAndRendersNoneToMeasure) {
+    screenMetrics.width = 640;
+    screenMetrics.height = 480;
+    const int font = Font(16);
+    const auto kanji = [](int number) { return WideToUtf8(std::u16string(1, static_cast<char16_t>(u'一' + number))); };
+    const auto frame = [&] {
+        int width = 0;
+        for (int i = 0; i < 400; ++i) qz::DrawTextByFont(0, 0, kanji(i).c_str(), 0xFFFFFF, font);
+        for (int i = 0; i < 3000; ++i) width += qz::MeasureTextByFont(kanji(i).c_str(), -1, font);
+        return width;
+    };
+    const int width = frame();
+    EXPECT_GT(width, 3000 * 8);
+    frame();
+    win::testing::FailCall("GetGlyphOutlineW", 1, 100000);
+    EXPECT_EQ(frame(), width);
+    qz::ClearDrawTarget();
+    qz::DrawTextByFont(0, 0, kanji(0).c_str(), 0xFFFFFF, font);
+    EXPECT_THAT(TakePicture().pixels, testing::Contains(testing::Ne(0xFF000000)));
 }
 
 TEST_F(GlyphCache, ReportsAFontThatCannotBeMadeOnceAndTakesTheDefaultFace) {

@@ -127,18 +127,19 @@ int BeginPlatformGlyphRender(FontHandle& font) {
     return 0;
 }
 
-std::optional<GlyphBitmap> RenderPlatformGlyph(FontHandle& font, TextCharacter character) {
+std::optional<GlyphBitmap> RenderPlatformGlyph(FontHandle& font, TextCharacter character, GlyphNeed need) {
     FontWinState& state = *font.platform;
     if (!IsBlank(character) && !font.substitutes.empty() && Lacks(state, character.code)) return std::nullopt;
     if (state.isBitmapFont) return DrawOnBitmap(font, character);
 
     OutlineFormat format = ChooseFormat(font);
     const GlyphText text(character);
-    if (text.length == 1) return ReadOutline(state, character.code, format, IsBlank(character));
+    const bool blank = need == GlyphNeed::Advance || IsBlank(character);
+    if (text.length == 1) return ReadOutline(state, character.code, format, blank);
     const int index = (character.variant ? ShapeVariant : PlaceCharacter)(state.batch->Get(), text);
     if (index < 0) return std::nullopt;
     format.request |= win::GGO_GLYPH_INDEX;
-    return ReadOutline(state, index, format, IsBlank(character));
+    return ReadOutline(state, index, format, blank);
 }
 
 void EndPlatformGlyphRender(FontHandle& font) { font.platform->batch.reset(); }
