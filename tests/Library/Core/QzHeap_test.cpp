@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <random>
+#include <thread>
 #include <vector>
 
 #include "QzChar.h"
@@ -91,6 +92,18 @@ TEST_F(Heap, ServesAnySequenceOfRequestsWithAnySettings) {
             }
         }
     }
+}
+
+TEST_F(Heap, ServesSeveralThreads) {
+    LibHeap heap;
+    SetupHeap(heap, {.provider = &osPages});
+    std::thread other([&heap] { UseManyBlocks(heap, 3000); });
+    UseManyBlocks(heap, 2000);
+    other.join();
+    EXPECT_EQ(heap.used.count, 0);
+
+    SetupHeap(heap, {.mode = static_cast<HeapMode>(2), .provider = &osPages});
+    EXPECT_FALSE(AllocateMemory(heap, 1)) << "an unknown mode";
 }
 
 TEST_F(Heap, AListTakesTheFirstPlaceFromEitherEnd) {

@@ -96,7 +96,6 @@ TEST_F(FileThreads, SaysWhyAStreamCannotBeOpened) {
     const std::pair<const char*, const char*> cases[] = {
         {"VirtualAlloc", "ファイル読み込みキャッシュ用メモリの確保に失敗しました\r\n"},
         {"CreateThread", "ファイルアクセス専用スレッドの作成に失敗しました\r\n"},
-        {"CreateFileW", "ファイルのオープンに失敗しました\r\n"},
     };
     for (const auto& [function, text] : cases) {
         win::testing::Reset();
@@ -104,6 +103,10 @@ TEST_F(FileThreads, SaysWhyAStreamCannotBeOpened) {
         EXPECT_FALSE(plainStreamFunctions.Open(u"a.bin", {.cached = true}));
         EXPECT_TRUE(Read("Log.txt").ends_with(text)) << text;
     }
+    win::testing::Reset();
+    const std::string log = Read("Log.txt");
+    EXPECT_FALSE(plainStreamFunctions.Open(u"missing.bin", {.cached = true}));
+    EXPECT_EQ(Read("Log.txt"), log) << "an archive may still have the file";
 }
 
 TEST_F(FileThreads, OpensAndReadsAsLoads) {

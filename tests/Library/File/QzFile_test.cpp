@@ -1,6 +1,7 @@
 #include "QzFile.h"
 
 #include "ArchiveWriter.h"
+#include "QzArchive_.h"
 #include "QzChar.h"
 #include "QzLog.h"
 #include "QzStream.h"
@@ -196,6 +197,30 @@ TEST_F(FileTest, ArchivesCanStayInMemory) {
     EXPECT_EQ(ReadText("Data/Map/a.txt"), "none");
 }
 
+TEST_F(FileTest, ComesFromAnImageInMemoryUnderAPath) {
+    ArchiveWriter writer;
+    writer.Add("a.txt", Text("from memory"));
+    Bytes image = writer.Write();
+    using enum qz::ArchiveImageUse;
+    for (const auto use : {LeaveEncrypted, DecryptInPlace, DecryptCopy}) {
+        EXPECT_EQ(ReadText("Pack/a.txt"), "none");
+        EXPECT_EQ(qz::OpenArchiveByPath(u"pack.qza", image, use), 0);
+        EXPECT_EQ(ReadText("Pack/a.txt"), "from memory");
+        qz::ReleasePreloadedArchive("pack.qza");
+    }
+    EXPECT_EQ(qz::OpenArchiveByPath(u"half.qza", std::span(image).first(30), LeaveEncrypted), -1);
+
+    Write("Disk.qza", image);
+    EXPECT_EQ(ReadText("Disk/a.txt"), "from memory");
+    for (size_t i = 0; i < qz::mostOpenArchives; ++i) {
+        const std::u16string name = qz::NarrowToWide(std::to_string(i).c_str());
+        ASSERT_EQ(qz::OpenArchiveByPath(name, image, LeaveEncrypted), 0) << "the idle one makes room";
+    }
+    EXPECT_EQ(ReadText("Disk/a.txt"), "none") << "too many are in use";
+    qz::ReleasePreloadedArchive("0");
+    EXPECT_EQ(ReadText("Disk/a.txt"), "from memory");
+}
+
 TEST_F(FileTest, FindsInOnePlaceOnly) {
     WriteGame();
     EXPECT_EQ(FindNames("Data/Map/*.txt"), (std::vector<std::string>{"a.txt", "both.txt"}));
@@ -209,6 +234,7 @@ TEST_F(FileTest, FailedReadsAreNotData) {
     const auto stream = qz::StreamOpen(u"a.txt");
     char buffer[16] = {};
     EXPECT_EQ(stream->Read(buffer, 4, 3), 2u);
+    EXPECT_EQ(stream->Seek(0, qz::SeekOrigin{3}), -1);
     EXPECT_EQ(stream->Tell(), 8);
     EXPECT_EQ(stream->Read(buffer, 4, 3), 0u) << "a partial element stays";
     EXPECT_TRUE(stream->Eof());

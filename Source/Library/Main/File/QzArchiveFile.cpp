@@ -30,6 +30,11 @@ public:
     }
     bool IsInArchive() override { return true; }
 
+    // An unknown origin stands for the start.
+    int Seek(int64_t offset, SeekOrigin origin) override {
+        return SizedStream::Seek(offset, origin) == 0 ? 0 : SizedStream::Seek(offset, SeekOrigin::Start);
+    }
+
     size_t Read(void* buffer, size_t elementSize, size_t count) override {
         if (elementSize == 0) return 0;
         return ReadBytes(buffer, count > SIZE_MAX / elementSize ? SIZE_MAX : elementSize * count) / elementSize;
@@ -76,7 +81,7 @@ uint64_t Archive::GetStoredSize(const Entry& entry) const {
 }
 
 // Whether the stored data has its place in the archive, and can hold what it announces.
-bool Archive::HasSoundData(const Entry& entry, uint64_t room) const {
+bool Archive::HasValidData(const Entry& entry, uint64_t room) const {
     const uint64_t coded = entry.huffmanSize.value_or(0);
     const uint64_t uncoded = entry.lzSize.value_or(entry.size) - GetHuffmanPart(entry);
     return coded <= room && uncoded <= room - coded && huffmanPacking.CanHold(coded, GetHuffmanPart(entry)) &&

@@ -24,7 +24,7 @@ struct OpenArchive {
     bool isOutermost = false;  // a search has come here from the outside and found no archive on its way
 };
 std::unordered_map<std::u16string, OpenArchive> openArchives;
-// The files that were no sound archives, as they were then. They aren't read again for every file below them.
+// The files that were no valid archives, as they were then. They aren't read again for every file below them.
 std::unordered_map<std::u16string, FileStamp> refusedArchives;
 LibCriticalSection archivesLock;
 
@@ -41,6 +41,23 @@ OpenArchive* FindOutermostArchive(const std::u16string& path) {
     return known && known->isOutermost ? known : nullptr;
 }
 
+// Closes the archives that no stream reads and nobody has preloaded.
+void ReleaseUnusedArchives() {
+    std::erase_if(openArchives,
+                  [](const auto& open) { return open.second.preloads == 0 && open.second.archive.use_count() == 1; });
+}
+
+bool MakeRoomForArchive() {
+    if (openArchives.size() >= mostOpenArchives) ReleaseUnusedArchives();
+    return openArchives.size() < mostOpenArchives;
+}
+
+std::shared_ptr<Archive> OpenImage(std::span<uint8_t> image, ArchiveImageUse use) {
+    if (use == ArchiveImageUse::DecryptInPlace) return Archive::OpenMemoryImageInPlace(image, archiveKeyString);
+    if (use == ArchiveImageUse::DecryptCopy) return Archive::OpenMemoryImageCopy(image, archiveKeyString);
+    return Archive::OpenFromMemoryImage(image, archiveKeyString);
+}
+
 OpenArchive* FindOrOpenArchive(const std::u16string& path) {
     if (OpenArchive* known = FindOpenArchive(path)) return known;
     if (!plainStreamFunctions.Open(path, {})) return nullptr;
@@ -48,6 +65,7 @@ OpenArchive* FindOrOpenArchive(const std::u16string& path) {
     const auto stamp = GetFileStamp(path);
     const auto refused = refusedArchives.find(name);
     if (refused != refusedArchives.end() && refused->second == stamp) return nullptr;
+    if (!MakeRoomForArchive()) return nullptr;
     if (auto archive = Archive::OpenFromDisk(path, archiveKeyString)) {
         return &(openArchives[name] = {.archive = std::move(archive)});
     }
@@ -55,7 +73,7 @@ OpenArchive* FindOrOpenArchive(const std::u16string& path) {
     return nullptr;
 }
 
-// With other settings, other files are archives.
+// With other settings, or a new image in memory, other paths lead through archives.
 void ForgetSearches() {
     searchedSurroundings.clear();
     refusedArchives.clear();
@@ -138,14 +156,26 @@ int PreloadArchive(const char* path, bool inBackground) {
     return 0;
 }
 
+int OpenArchiveByPath(const std::u16string& path, std::span<uint8_t> image, ArchiveImageUse use) {
+    const std::u16string full = MakeFullPath(path);
+    const LibLockGuard guard(archivesLock);
+    OpenArchive* open = FindOpenArchive(full);
+    if (!open) {
+        auto archive = MakeRoomForArchive() ? OpenImage(image, use) : nullptr;
+        if (!archive) return -1;
+        ForgetSearches();
+        open = &(openArchives[UpperCaseLetters(full)] = {.archive = std::move(archive)});
+    }
+    ++open->preloads;
+    return 0;
+}
+
 int ReleasePreloadedArchive(const char* path) {
     const std::u16string full = MakeFullPath(NarrowToWide(path));
     const LibLockGuard guard(archivesLock);
     OpenArchive* released = FindOpenArchive(full);
     if (released && released->preloads > 0) --released->preloads;
-    // Every archive that nobody uses is closed now.
-    std::erase_if(openArchives,
-                  [](const auto& open) { return open.second.preloads == 0 && open.second.archive.use_count() == 1; });
+    ReleaseUnusedArchives();
     return 0;
 }
 

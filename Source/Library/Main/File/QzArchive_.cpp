@@ -184,7 +184,7 @@ std::optional<Archive::Entry> Archive::ReadEntry(const Tables& tables, std::span
     entry.huffmanSize = ReadPackedSize(record);
     if (place > tables.archiveSize - tables.dataStart) return std::nullopt;
     entry.position = tables.dataStart + place;
-    return HasSoundData(entry, tables.archiveSize - entry.position) ? std::optional(entry) : std::nullopt;
+    return HasValidData(entry, tables.archiveSize - entry.position) ? std::optional(entry) : std::nullopt;
 }
 
 }  // namespace qz

@@ -20,16 +20,21 @@ namespace qz {
 // packed data itself.
 class Archive {
 public:
-    // Null when there is no sound archive.
+    // Each of these four gives null unless it finds a valid archive that the key string opens.
+
+    // Opens an archive file, and reads from it whenever one of its files is read.
     static std::shared_ptr<Archive> OpenFromDisk(const std::u16string& path,
                                                  std::string_view keyString = defaultArchiveKeyString);
 
-    // The same for an image in memory. The first leaves it as it is. The second takes the keys off its files, and puts
-    // them on again when the archive ends. Both need the image until then; the third takes the keys off a copy.
+    // Opens an image in memory and leaves its bytes encrypted. The image must outlive the archive.
     static std::shared_ptr<Archive> OpenFromMemoryImage(std::span<const uint8_t> image,
                                                         std::string_view keyString = defaultArchiveKeyString);
+
+    // Decrypts the image's files where they lie, and encrypts them again when the archive is closed.
     static std::shared_ptr<Archive> OpenMemoryImageInPlace(std::span<uint8_t> image,
                                                            std::string_view keyString = defaultArchiveKeyString);
+
+    // Decrypts a copy of the image, which is not needed afterwards.
     static std::shared_ptr<Archive> OpenMemoryImageCopy(std::span<const uint8_t> image,
                                                         std::string_view keyString = defaultArchiveKeyString);
 
@@ -48,7 +53,7 @@ public:
     // is -1, and the current folder is the last one found on the way, unless the old one is to be restored.
     int ChangeDir(std::u16string_view path, bool restoreOnFailure);
 
-    // The whole archive; empty unless it is in memory. One that came from the disk has its keys still on.
+    // The whole archive; empty unless it is in memory. One that came from the disk is still encrypted.
     std::span<const uint8_t> GetMemoryImage() const;
 
     // Where a file's stored data begins in the archive, and its size unpacked. The path is in the given char code.
@@ -87,7 +92,7 @@ private:
     bool ReadDirectory(DataStream& file);
     bool ReadFolders(const Tables& tables);
     std::optional<Entry> ReadEntry(const Tables& tables, std::span<const uint8_t> recordBytes) const;
-    bool HasSoundData(const Entry& entry, uint64_t room) const;
+    bool HasValidData(const Entry& entry, uint64_t room) const;
 
     struct Walk {
         size_t folder;             // the last one found
@@ -124,6 +129,15 @@ private:
     mutable std::mutex decoding_;
     std::future<bool> loading_;  // stands last, so that its end waits before the image goes
 };
+
+inline constexpr size_t mostOpenArchives = 4096;
+
+// Which of the three ways above opens an image.
+enum class ArchiveImageUse { LeaveEncrypted, DecryptInPlace, DecryptCopy };
+
+// Lets an image in memory stand for the archive file of this path, until ReleasePreloadedArchive. An archive that is
+// open under the path already stays. 0, or -1 when the image is no valid archive or too many are in use.
+int OpenArchiveByPath(const std::u16string& path, std::span<uint8_t> image, ArchiveImageUse use);
 
 std::u16string UpperCaseLetters(std::u16string_view text);  // a to z alone
 

@@ -7,6 +7,7 @@
 namespace qz {
 
 int SizedStream::Seek(int64_t offset, SeekOrigin origin) {
+    if (origin != SeekOrigin::Start && origin != SeekOrigin::Current && origin != SeekOrigin::End) return -1;
     const auto size = static_cast<int64_t>(size_);
     const int64_t base = origin == SeekOrigin::End ? size : origin == SeekOrigin::Current ? Tell() : 0;
     position_ = static_cast<uint64_t>(offset < -base ? 0 : offset > size - base ? size : base + offset);
@@ -27,6 +28,10 @@ size_t SizedStream::ReadBytes(void* buffer, uint64_t size) {
     position_ += read;
     eof_ = read == 0;
     return read;
+}
+
+int MemoryStream::Seek(int64_t offset, SeekOrigin origin) {
+    return SizedStream::Seek(offset, origin) == 0 ? 0 : SizedStream::Seek(0, SeekOrigin::Start);
 }
 
 size_t MemoryStream::Read(void* buffer, size_t elementSize, size_t count) {

@@ -17,7 +17,7 @@ namespace qz {
 class SizedStream : public DataStream {
 public:
     int64_t Tell() override { return static_cast<int64_t>(position_); }
-    int Seek(int64_t offset, SeekOrigin origin) override;
+    int Seek(int64_t offset, SeekOrigin origin) override;  // stops at both ends; -1 for an unknown origin
     size_t Read(void* buffer, size_t elementSize, size_t count) override;
     bool Eof() override { return eof_; }
 
@@ -39,6 +39,7 @@ private:
 class MemoryStream : public SizedStream {
 public:
     explicit MemoryStream(std::span<const uint8_t> data) : SizedStream(data.size()), data_(data) {}
+    int Seek(int64_t offset, SeekOrigin origin) override;  // an unknown origin leads to the start
     size_t Read(void* buffer, size_t elementSize, size_t count) override;
     std::span<const uint8_t> Data() const { return data_; }
 

@@ -8,10 +8,12 @@
 
 #include "QzHeapAccess.h"
 #include "QzLog.h"
+#include "QzThread.h"
 
 // The heaps under the library's memory. A heap takes big pieces of memory and cuts them into blocks. Free blocks wait
 // in lists by size, 32 for each power of two, so that finding, cutting and joining blocks takes the same few steps
-// however many there are. A heap has no lock: its owner holds one. QzOwnHeap.h offers heaps with other settings.
+// however many there are. The functions on single blocks take no lock: their caller holds one. QzOwnHeap.h offers heaps
+// with other settings, which any thread may use.
 namespace qz {
 
 // Where heaps take their memory from.
@@ -142,6 +144,11 @@ struct BlockTotals {
     void Remove(const MemTag& tag) { --count, size -= tag.size; }
 };
 
+// A heap keeps its lock when it is assigned new settings.
+struct HeapLock : LibCriticalSection {
+    HeapLock& operator=(const HeapLock&) { return *this; }
+};
+
 struct LibHeap {
     PageProvider* provider = nullptr;  // null for a heap that never grows
     size_t growthUnit = 0;             // what a new piece of memory has beyond the block that needs it
@@ -158,6 +165,8 @@ struct LibHeap {
     uint64_t firstLevel = 0;                            // a bit for each level that has free blocks
     uint32_t secondLevel[SizeClass::firstLevels] = {};  // a bit for each list of that level that has some
     MemTag* freeLists[SizeClass::firstLevels][SizeClass::secondLevels] = {};
+
+    mutable HeapLock lock;
 
     bool CanMakeTag() const { return !separateTags || tagPool.unused; }
 };

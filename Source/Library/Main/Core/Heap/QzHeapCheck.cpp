@@ -141,6 +141,7 @@ void CheckUserBytes(MemTag& tag) {
 }  // namespace
 
 int HeapErrorCheck(const LibHeap& heap) {
+    const LibLockGuard guard(heap.lock);
     for (const HeapMemory* memory = heap.memories; memory; memory = memory->next) CheckTags(*memory);
     CheckWholeSize(heap);
     ForEachBlock(heap, CheckLinks);

@@ -39,6 +39,7 @@ void LogMemoryTagInfo(MemTag& tag) {
 }
 
 int DumpHeapInfo(const LibHeap& heap) {
+    const LibLockGuard guard(heap.lock);
     ForEachBlock(heap, [](MemTag& tag) {
         if (tag.userSize > 0) LogMemoryTagInfo(tag);
     });

@@ -79,6 +79,7 @@ void RequireOneFreeBlock(HeapMemory* memory) {
 }  // namespace
 
 int InsertHeapMemory(LibHeap& heap, std::span<std::byte> pages) {
+    const LibLockGuard guard(heap.lock);
     if (pages.empty() || !CanAddMemory(heap)) return -1;
     constexpr size_t smallest = sizeof(HeapMemory) + BlockSize(1);
     const size_t size = AlignedPart(pages).size();
@@ -121,6 +122,7 @@ void RemoveHeapMemory(HeapMemory* memory) {
 }
 
 int SubHeapMemory(LibHeap& heap, const void* address) {
+    const LibLockGuard guard(heap.lock);
     HeapMemory* memory = heap.memories;
     while (memory && memory->pages.data() != address) memory = memory->next;
     if (!memory) {
@@ -134,6 +136,7 @@ int SubHeapMemory(LibHeap& heap, const void* address) {
 }
 
 int ShutdownHeap(LibHeap& heap) {
+    const LibLockGuard guard(heap.lock);
     while (HeapMemory* memory = heap.memories) {
         heap.memories = memory->next;
         ReturnPages(*memory);

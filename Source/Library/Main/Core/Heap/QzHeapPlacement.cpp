@@ -57,6 +57,7 @@ MemTag* TakePlacedBlock(LibHeap& heap, size_t size, Placement placement) {
     const size_t alignment = std::lcm(heap.alignment, std::max(placement.alignment, blockAlignment));
     if (alignment > largestAlignment) return nullptr;
     const bool inList = heap.mode == HeapMode::List;
+    if (!inList && heap.mode != HeapMode::SizeClasses) return nullptr;
     // A block that ends as it begins leaves the next one aligned.
     const Request request = {.blockSize = RoundUp(BlockSize(size, heap.separateTags), heap.alignment),
                              .alignment = alignment,

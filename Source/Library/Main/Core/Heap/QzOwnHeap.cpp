@@ -24,6 +24,7 @@ MemTag* Stamp(MemTag* tag, size_t size, bool noDump, std::source_location caller
 }  // namespace
 
 int SetupHeap(LibHeap& heap, const HeapSettings& settings) {
+    const LibLockGuard guard(heap.lock);
     heap = {.provider = settings.provider,
             .growthUnit = std::min(settings.growthUnit, largestBlock / 2),
             .mode = settings.mode,
@@ -38,6 +39,7 @@ int SetupHeap(LibHeap& heap, const HeapSettings& settings) {
 }
 
 MemTag* AllocateMemory(LibHeap& heap, size_t size, Placement placement, bool noDump, std::source_location caller) {
+    const LibLockGuard guard(heap.lock);
     MemTag* tag = size > 0 ? TakePlacedBlock(heap, size, placement) : nullptr;
     return tag ? Stamp(tag, size, noDump, caller) : nullptr;
 }
@@ -48,8 +50,10 @@ MemTag* ReallocMemory(MemTag* block, size_t size, size_t alignment, std::source_
     if (size == 0) return nullptr;
     RequireGuards(block, u"ReallocMemory");
     RequireInUse(block, u"ReallocMemory", u"再確保をしよう");
+    LibHeap& heap = *block->memory->heap;
+    const LibLockGuard guard(heap.lock);
     if (ResizeBlock(block, size, alignment)) return Stamp(block, size, false, caller);
-    MemTag* moved = AllocateMemory(*block->memory->heap, size, {.alignment = alignment}, false, caller);
+    MemTag* moved = AllocateMemory(heap, size, {.alignment = alignment}, false, caller);
     if (!moved) return nullptr;
     std::memcpy(moved->user, block->user, std::min<size_t>(size, block->userSize));
     FreeMemory(block);
@@ -61,12 +65,14 @@ int FreeMemory(MemTag* block) {
     RequireTag(block, u"FreeMemory");
     RequireGuards(block, u"FreeMemory");
     RequireInUse(block, u"FreeMemory", u"再度解放しよう");
+    const LibLockGuard guard(block->memory->heap->lock);
     TakeFromUser(block);
     ReleaseBlock(block);
     return 0;
 }
 
 int SetHeapTime(LibHeap& heap, int time) {
+    const LibLockGuard guard(heap.lock);
     heap.time = static_cast<uint16_t>(time);
     return 0;
 }

@@ -70,7 +70,9 @@ std::unique_ptr<DataStream> OpenDirectly(const std::u16string& path) {
 }
 
 std::unique_ptr<DataStream> OpenPlainFileStream(const std::u16string& path, OpenFlags flags) {
-    return flags.cached || flags.asynchronous ? ReadOnThread(OpenDirectly(path), flags) : OpenDirectly(path);
+    auto file = OpenDirectly(path);  // a file that isn't there is worth no line in the log: an archive may have it
+    if (!file || !(flags.cached || flags.asynchronous)) return file;
+    return ReadOnThread(std::move(file), flags);
 }
 
 uint64_t Join(const win::FILETIME& time) { return uint64_t{time.dwHighDateTime} << 32 | time.dwLowDateTime; }

@@ -84,7 +84,7 @@ public:
     }
 
     int Seek(int64_t offset, SeekOrigin origin) override {
-        SizedStream::Seek(offset, origin);
+        if (SizedStream::Seek(offset, origin) < 0) return -1;
         Post({.position = static_cast<uint64_t>(Tell())});
         return 0;
     }
@@ -168,7 +168,6 @@ std::nullptr_t Refuse(std::u16string_view reason) {
 }  // namespace
 
 std::unique_ptr<DataStream> ReadOnThread(std::unique_ptr<DataStream> file, OpenFlags flags) {
-    if (!file) return Refuse(u"ファイルのオープンに失敗しました\n");
     auto cache = flags.cached ? AllocLibBuffer<uint8_t>(cacheSize) : nullptr;
     if (flags.cached && !cache) return Refuse(u"ファイル読み込みキャッシュ用メモリの確保に失敗しました\n");
     const uint64_t size = MeasureStream(*file);
