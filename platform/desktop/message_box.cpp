@@ -1,3 +1,8 @@
+#include <pthread.h>
+#include <sys/prctl.h>
+
+#include <atomic>
+#include <csignal>
 #include <cstdio>
 #include <optional>
 #include <utility>
@@ -14,6 +19,32 @@ namespace {
 
 std::optional<int> testAnswer;
 std::vector<std::u16string> testTexts;
+
+// Nobody reads events while a box stands, so the signals that would ask the program to quit end it at once. SDL shows
+// the box from a child process, which must not outlive the program.
+class OpenBox {
+public:
+    OpenBox() {
+        [[maybe_unused]] static const int registered = pthread_atfork(nullptr, nullptr, [] {
+            if (isOpen_) prctl(PR_SET_PDEATHSIG, SIGKILL);
+        });
+        isOpen_ = true;
+        for (auto& [number, before] : signals_) {
+            sigaction(number, nullptr, &before);
+            if (before.sa_handler != SIG_IGN) std::signal(number, SIG_DFL);
+        }
+    }
+    ~OpenBox() {
+        for (const auto& [number, before] : signals_) sigaction(number, &before, nullptr);
+        isOpen_ = false;
+    }
+    OpenBox(const OpenBox&) = delete;
+    OpenBox& operator=(const OpenBox&) = delete;
+
+private:
+    static inline std::atomic<bool> isOpen_ = false;
+    std::pair<int, struct sigaction> signals_[2] = {{SIGINT, {}}, {SIGTERM, {}}};
+};
 
 }  // namespace
 
@@ -47,7 +78,10 @@ int MessageBoxW(HWND owner, const char16_t* text, const char16_t* title, UINT ty
     };
     constexpr int closed = -1;
     int answer = closed;
-    if (StartDesktop() && HasScreen()) SDL_ShowMessageBox(&box, &answer);
+    if (StartDesktop() && HasScreen()) {
+        const OpenBox open;
+        SDL_ShowMessageBox(&box, &answer);
+    }
     return answer == closed ? buttons[box.numbuttons - 1].buttonid : answer;
 }
 

@@ -17,7 +17,13 @@ inline constexpr DWORD FILE_ATTRIBUTE_DIRECTORY = 0x10;
 inline constexpr DWORD FILE_ATTRIBUTE_NORMAL = 0x80;
 inline constexpr DWORD FILE_ATTRIBUTE_TEMPORARY = 0x100;  // only this user may open the new file
 
-// INVALID_HANDLE_VALUE on failure, and for a folder.
+// From now on nothing is made, written, renamed or deleted but in this folder and below it, wherever links lead, and
+// directly in the folder for temporary files. Reading stays free. Null lifts the limit. Windows has no such function.
+BOOL ConfineChanges(const char16_t* folder);
+
+// The functions that open, write, flush, move or make something leave the reason of a failure for GetLastError.
+
+// Opens plain files only, and for writing no link. INVALID_HANDLE_VALUE on failure.
 HANDLE CreateFileW(const char16_t* path, DWORD access, DWORD share, void* security, DWORD disposition, DWORD attributes,
                    HANDLE templateFile);
 BOOL ReadFile(HANDLE file, void* buffer, DWORD size, DWORD* read, void* overlapped);
@@ -30,7 +36,7 @@ inline constexpr DWORD FILE_CURRENT = 1;
 inline constexpr DWORD FILE_END = 2;
 BOOL SetFilePointerEx(HANDLE file, int64_t distance, int64_t* position, DWORD origin);
 
-BOOL DeleteFileW(const char16_t* path);
+BOOL DeleteFileW(const char16_t* path);  // a plain file, or a link itself
 
 inline constexpr DWORD MOVEFILE_REPLACE_EXISTING = 1;
 inline constexpr DWORD MOVEFILE_WRITE_THROUGH = 8;  // returns when the move is on the disk

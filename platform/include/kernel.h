@@ -14,6 +14,19 @@ struct KernelObject {
 };
 BOOL CloseHandle(HANDLE object);
 
+// Why the calling thread's last call has failed. Only the functions that say so set it.
+inline constexpr DWORD NO_ERROR = 0;
+inline constexpr DWORD ERROR_ACCESS_DENIED = 5;  // stands for every reason that has no code here
+inline constexpr DWORD ERROR_DISK_FULL = 112;
+inline constexpr DWORD ERROR_ALREADY_EXISTS = 183;
+inline constexpr DWORD ERROR_STOPPED_ON_SYMLINK = 681;
+DWORD GetLastError();
+void SetLastError(DWORD error);
+
+// Holds a name among all programs of the user, until the handle is closed. It can't be waited for. The last error is
+// ERROR_ALREADY_EXISTS when somebody else has the name.
+HANDLE CreateMutexW(void* security, BOOL initialOwner, const char16_t* name);
+
 // Events. One without `manualReset` is reset by the wait that it ends. Names are not supported.
 inline constexpr DWORD INFINITE = 0xFFFFFFFF;
 inline constexpr DWORD WAIT_OBJECT_0 = 0;

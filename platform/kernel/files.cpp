@@ -1,16 +1,19 @@
 #include "files.h"
 
 #include <fcntl.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <csignal>
 #include <filesystem>
 
 #include "failures.h"
 #include "modules.h"
 #include "paths.h"
+#include "places.h"
 #include "unicode.h"
 
 namespace win {
@@ -18,12 +21,50 @@ namespace win {
 namespace {
 
 struct File : KernelObject {
-    explicit File(int descriptor) : descriptor(descriptor) {}
-    ~File() override { close(descriptor); }
-    const int descriptor;
+    explicit File(Descriptor descriptor) : descriptor(std::move(descriptor)) {}
+    const Descriptor descriptor;
 };
 
-int DescriptorOf(HANDLE file) { return static_cast<File*>(static_cast<KernelObject*>(file))->descriptor; }
+int DescriptorOf(HANDLE file) { return static_cast<File*>(static_cast<KernelObject*>(file))->descriptor.Number(); }
+
+// Passes a result on, and leaves the reason of a failure for GetLastError.
+bool Check(bool succeeded) {
+    if (succeeded) return true;
+    SetLastError(errno == ENOSPC || errno == EDQUOT ? ERROR_DISK_FULL
+                 : errno == ELOOP                   ? ERROR_STOPPED_ON_SYMLINK
+                                                    : ERROR_ACCESS_DENIED);
+    return false;
+}
+
+// Whether a test wants this call to fail, as for a lack of rights.
+bool IsDenied(const char* function) {
+    if (!MustFail(function)) return false;
+    errno = EACCES;
+    return true;
+}
+
+// Programs for Windows expect to open many thousand files, and that a file which can't grow is a failed write.
+void LiftLimits() {
+    [[maybe_unused]] static const bool lifted = [] {
+        std::signal(SIGXFSZ, SIG_IGN);
+        constexpr rlim_t plenty = 65536;
+        rlimit files;
+        if (getrlimit(RLIMIT_NOFILE, &files) != 0) return false;
+        files.rlim_cur = std::max(files.rlim_cur, std::min(files.rlim_max, plenty));
+        return setrlimit(RLIMIT_NOFILE, &files) == 0;
+    }();
+}
+
+Descriptor OpenForChange(const char16_t* path, int flags, mode_t mode) {
+    const auto place = OpenPlace(path);
+    return Descriptor(place ? openat(place->folder.Number(), place->name.c_str(), flags | O_NOFOLLOW, mode) : -1);
+}
+
+bool IsPlainFile(const Descriptor& file) {
+    struct stat state;
+    errno = EACCES;
+    return fstat(file.Number(), &state) == 0 && S_ISREG(state.st_mode);
+}
 
 // Moves all of the bytes, in as many steps as the system takes. Fewer at the end of the file; -1 on failure.
 template <class Bytes, class Step>
@@ -47,29 +88,27 @@ DWORD CopyPath(const std::u16string& path, DWORD size, char16_t* buffer) {
 }
 
 // A new name is on the disk only when its folder is.
-void FlushFolder(const std::filesystem::path& folder) {
-    const int descriptor = open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (descriptor >= 0) fsync(File(descriptor).descriptor);
+void FlushFolder(const Descriptor& folder) {
+    const Descriptor readable(openat(folder.Number(), ".", O_RDONLY | O_CLOEXEC));
+    if (readable.IsOpen()) fsync(readable.Number());
 }
 
 }  // namespace
 
 HANDLE CreateFileW(const char16_t* path, DWORD access, DWORD, void*, DWORD disposition, DWORD attributes, HANDLE) {
-    if (MustFail("CreateFileW")) return INVALID_HANDLE_VALUE;
-    int flags = O_CLOEXEC | (access & GENERIC_WRITE ? access & GENERIC_READ ? O_RDWR : O_WRONLY : O_RDONLY);
+    LiftLimits();
+    // Opening a pipe would wait for its other end. To a plain file O_NONBLOCK means nothing.
+    int flags = O_CLOEXEC | O_NONBLOCK | O_NOCTTY;
+    flags |= access & GENERIC_WRITE ? access & GENERIC_READ ? O_RDWR : O_WRONLY : O_RDONLY;
+    if (disposition != OPEN_EXISTING) flags |= O_CREAT | (disposition == CREATE_NEW ? O_EXCL : O_TRUNC);
+    const bool changes = access & GENERIC_WRITE || disposition != OPEN_EXISTING;
     const mode_t mode = attributes & FILE_ATTRIBUTE_TEMPORARY ? 0600 : 0666;
-    const int descriptor =
-        disposition == OPEN_EXISTING
-            ? OpenExistingFile(path, flags)
-            : open(HostPath(path).c_str(), flags | O_CREAT | (disposition == CREATE_NEW ? O_EXCL : O_TRUNC), mode);
-    if (descriptor < 0) return INVALID_HANDLE_VALUE;
-    KernelObject* file = new File(descriptor);
-    struct stat state;
-    if (fstat(descriptor, &state) != 0 || S_ISDIR(state.st_mode)) {
-        delete file;
-        return INVALID_HANDLE_VALUE;
-    }
-    return file;
+
+    Descriptor file = IsDenied("CreateFileW") ? Descriptor()
+                      : changes               ? OpenForChange(path, flags, mode)
+                                              : Descriptor(OpenExistingFile(path, flags));
+    if (!Check(file.IsOpen() && IsPlainFile(file))) return INVALID_HANDLE_VALUE;
+    return static_cast<KernelObject*>(new File(std::move(file)));
 }
 
 BOOL ReadFile(HANDLE file, void* buffer, DWORD size, DWORD* read, void*) {
@@ -81,12 +120,12 @@ BOOL ReadFile(HANDLE file, void* buffer, DWORD size, DWORD* read, void*) {
 
 BOOL WriteFile(HANDLE file, const void* data, DWORD size, DWORD* written, void*) {
     const int64_t count =
-        MustFail("WriteFile") ? -1 : MoveBytes(::write, DescriptorOf(file), static_cast<const char*>(data), size);
+        IsDenied("WriteFile") ? -1 : MoveBytes(::write, DescriptorOf(file), static_cast<const char*>(data), size);
     *written = static_cast<DWORD>(std::max<int64_t>(count, 0));
-    return count >= 0;
+    return Check(count >= 0);
 }
 
-BOOL FlushFileBuffers(HANDLE file) { return !MustFail("FlushFileBuffers") && fsync(DescriptorOf(file)) == 0; }
+BOOL FlushFileBuffers(HANDLE file) { return Check(!IsDenied("FlushFileBuffers") && fsync(DescriptorOf(file)) == 0); }
 
 BOOL GetFileSizeEx(HANDLE file, int64_t* size) {
     struct stat state;
@@ -103,24 +142,29 @@ BOOL SetFilePointerEx(HANDLE file, int64_t distance, int64_t* position, DWORD or
     return true;
 }
 
-// Deletes only plain files: never a device or a pipe, which a program may have been told to write to.
 BOOL DeleteFileW(const char16_t* path) {
-    const std::string host = HostPath(path);
-    std::error_code error;
-    return std::filesystem::is_regular_file(host, error) && unlink(host.c_str()) == 0;
+    const auto place = OpenPlace(path);
+    struct stat state;
+    return place && fstatat(place->folder.Number(), place->name.c_str(), &state, AT_SYMLINK_NOFOLLOW) == 0 &&
+           (S_ISREG(state.st_mode) || S_ISLNK(state.st_mode)) &&
+           unlinkat(place->folder.Number(), place->name.c_str(), 0) == 0;
 }
 
 BOOL MoveFileExW(const char16_t* path, const char16_t* newPath, DWORD flags) {
-    if (MustFail("MoveFileExW")) return false;
-    const std::filesystem::path target = HostPath(newPath);
+    const auto from = IsDenied("MoveFileExW") ? std::nullopt : OpenPlace(path);
+    const auto to = from ? OpenPlace(newPath) : std::nullopt;
     const unsigned mode = flags & MOVEFILE_REPLACE_EXISTING ? 0 : RENAME_NOREPLACE;
-    if (renameat2(AT_FDCWD, HostPath(path).c_str(), AT_FDCWD, target.c_str(), mode) != 0) return false;
-    if (flags & MOVEFILE_WRITE_THROUGH) FlushFolder(target.parent_path());
+    if (!Check(to &&
+               renameat2(from->folder.Number(), from->name.c_str(), to->folder.Number(), to->name.c_str(), mode) == 0)) {
+        return false;
+    }
+    if (flags & MOVEFILE_WRITE_THROUGH) FlushFolder(to->folder);
     return true;
 }
 
 BOOL CreateDirectoryW(const char16_t* path, void*) {
-    return !MustFail("CreateDirectoryW") && mkdir(HostPath(path).c_str(), 0777) == 0;
+    const auto place = IsDenied("CreateDirectoryW") ? std::nullopt : OpenPlace(path);
+    return Check(place && mkdirat(place->folder.Number(), place->name.c_str(), 0777) == 0);
 }
 
 BOOL GetDiskFreeSpaceExW(const char16_t* folder, uint64_t* available, uint64_t*, uint64_t*) {

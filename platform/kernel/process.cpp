@@ -1,4 +1,4 @@
-// What the program can learn of how it was started.
+// What the program can learn of how it was started, and of why a call has failed.
 #include <unistd.h>
 
 #include <algorithm>
@@ -12,6 +12,8 @@
 namespace win {
 
 namespace {
+
+thread_local DWORD lastError = NO_ERROR;
 
 std::string_view Environment(const char* name) {
     const char* value = std::getenv(name);
@@ -30,6 +32,9 @@ std::filesystem::path FindProgram(const std::filesystem::path& name) {
 }
 
 }  // namespace
+
+DWORD GetLastError() { return lastError; }
+void SetLastError(DWORD error) { lastError = error; }
 
 DWORD GetModuleFileNameW(HMODULE, char16_t* path, DWORD size) {
     std::error_code error;

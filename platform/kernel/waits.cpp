@@ -2,6 +2,7 @@
 
 #include "failures.h"
 #include "modules.h"
+#include "shared_name.h"
 
 namespace win {
 
@@ -11,6 +12,11 @@ struct Event : KernelObject {
     explicit Event(bool resetByWait) : signal(resetByWait) {}
     Signal* AsSignal() override { return &signal; }
     Signal signal;
+};
+
+struct Mutex : KernelObject {
+    explicit Mutex(std::u16string_view name) : name(name) {}
+    const SharedName name;
 };
 
 Signal* SignalOf(HANDLE object) { return object ? static_cast<KernelObject*>(object)->AsSignal() : nullptr; }
@@ -51,6 +57,12 @@ HANDLE CreateEventA(void*, BOOL manualReset, BOOL signalled, const char*) {
 
 BOOL SetEvent(HANDLE event) { return Change(event, true); }
 BOOL ResetEvent(HANDLE event) { return Change(event, false); }
+
+HANDLE CreateMutexW(void*, BOOL, const char16_t* name) {
+    auto* mutex = new Mutex(name);
+    SetLastError(mutex->name.WasTaken() ? ERROR_ALREADY_EXISTS : NO_ERROR);
+    return static_cast<KernelObject*>(mutex);
+}
 
 DWORD WaitForSingleObject(HANDLE object, DWORD milliseconds) {
     Signal* signal = SignalOf(object);

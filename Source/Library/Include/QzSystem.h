@@ -14,6 +14,10 @@ namespace qz {
 int InitializeLibrary();  // 0, also when it runs already; -1 when it can't start
 int TerminateLibrary();   // 0
 
+// The code of the last error that had one, or 0. These tell why a start has failed.
+int GetLastErrorCode();
+inline constexpr int otherCopyError = 0x01010002, noWindowError = 0x01010003, noLoadThreadsError = 0x01010004;
+
 // Handles what the system has for the window; once or more a frame. While the window is inactive and the program does
 // not run in the background, it returns only when the window is active again. -1 once the window has closed.
 int PumpWindowMessages();

@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "QzSystem.h"
 #include "QzThread.h"
 
 namespace qz {
@@ -30,6 +31,8 @@ int ClearEndRequest() {
     endRequested = false;
     return 0;
 }
+
+int GetLastErrorCode() { return GetLastErrorInfo().code; }
 
 int SetLastErrorInfo(int errorCode, std::u16string_view text) {
     const LibLockGuard guard(lastErrorLock);

@@ -7,6 +7,7 @@
 #include "QzMenuBar.h"
 #include "QzRect.h"
 #include "QzStream.h"
+#include "QzSystem.h"
 #include "QzSystemInfo.h"
 #include "QzSystemState.h"
 #include "QzToolbar.h"
@@ -20,9 +21,6 @@ namespace qz {
 MainWindow mainWindow;
 
 namespace {
-
-// What the last error of the library holds after a failed start.
-constexpr int otherCopyError = 0x01010002, noWindowError = 0x01010003, noLoadThreadsError = 0x01010004;
 
 int SetScreenSaver(bool active) {
     WinSystemParametersInfo(win::SPI_SETSCREENSAVEACTIVE, active, nullptr, win::SPIF_SENDCHANGE);

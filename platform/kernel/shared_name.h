@@ -13,11 +13,13 @@ public:
     SharedName(const SharedName&) = delete;
     SharedName& operator=(const SharedName&) = delete;
 
+    bool WasTaken() const { return wasTaken_; }  // by another program, when this object was made
     static bool IsHeld(std::u16string_view name);
 
 private:
     std::string path_;
     int file_ = -1;
+    bool wasTaken_ = false;
 };
 
 }  // namespace win

@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdint>
 #include <cstdlib>
 
@@ -20,7 +21,7 @@ std::string PathFor(std::u16string_view name) {
     uint64_t hash = fnvBasis;
     for (const char16_t unit : name) hash = (hash ^ unit) * fnvPrime;
     const char* folder = std::getenv("XDG_RUNTIME_DIR");
-    return std::string(folder ? folder : "/tmp") + "/window-" + std::to_string(getuid()) + "-" + std::to_string(hash);
+    return std::string(folder ? folder : "/tmp") + "/name-" + std::to_string(getuid()) + "-" + std::to_string(hash);
 }
 
 // The lock belongs to the opened file and not to the process, so that closing another copy doesn't end it.
@@ -40,6 +41,7 @@ SharedName::SharedName(std::u16string_view name) : path_(PathFor(name)) {
         struct flock lock = WholeFile();
         struct stat opened = {};
         if (fcntl(file, F_OFD_SETLK, &lock) != 0 || fstat(file, &opened) != 0) {
+            wasTaken_ = errno == EAGAIN || errno == EACCES;
             close(file);
             return;
         }
