@@ -128,6 +128,65 @@ void Sdl(benchmark::State& state, const Copy& copy) {
     }
 }
 
+// The screen of a large game, which no cache holds.
+constexpr Size screen = {1920, 1080};
+
+qz::MemImg MakeScreen(qz::MemImgColorType type, bool alpha) {
+    qz::MemImg image;
+    qz::MemImgCreate(image, screen.width, screen.height, {.colorType = type, .alpha = alpha});
+    qz::MemImgFill(image, nullptr, 0x405060);
+    return image;
+}
+
+void OurFill(benchmark::State& state) {
+    const qz::MemImg image = MakeScreen(qz::MemImgColorType::RGB32, false);
+    for (auto _ : state) {
+        qz::MemImgFill(image, nullptr, 0x102030);
+        benchmark::ClobberMemory();
+    }
+}
+BENCHMARK(OurFill)->Name("Fill/ours");
+
+void PixmanFill(benchmark::State& state) {
+    const qz::MemImg image = MakeScreen(qz::MemImgColorType::RGB32, false);
+    for (auto _ : state) {
+        pixman_fill(reinterpret_cast<uint32_t*>(image.Row(0)), image.base->pitch / 4, 32, 0, 0, screen.width,
+                    screen.height, 0x102030);
+        benchmark::ClobberMemory();
+    }
+}
+BENCHMARK(PixmanFill)->Name("Fill/pixman");
+
+// A 16-bit screen to the pixels that filters work on, and back.
+void OurConvert565(benchmark::State& state) {
+    const qz::MemImg narrow = MakeScreen(qz::MemImgColorType::RGB16, false);
+    const qz::MemImg wide = MakeScreen(qz::MemImgColorType::RGB32, true);
+    for (auto _ : state) {
+        qz::MemImgCopy(wide, narrow, nullptr, 0, 0);
+        qz::MemImgCopy(narrow, wide, nullptr, 0, 0);
+        benchmark::ClobberMemory();
+    }
+}
+BENCHMARK(OurConvert565)->Name("Convert565/ours");
+
+void PixmanConvert565(benchmark::State& state) {
+    const auto make = [](pixman_format_code_t format) {
+        return std::shared_ptr<pixman_image_t>(
+            pixman_image_create_bits(format, screen.width, screen.height, nullptr, 0), pixman_image_unref);
+    };
+    const auto copy = [](const auto& to, const auto& from) {
+        pixman_image_composite32(PIXMAN_OP_SRC, from.get(), nullptr, to.get(), 0, 0, 0, 0, 0, 0, screen.width,
+                                 screen.height);
+    };
+    const auto narrow = make(PIXMAN_r5g6b5), wide = make(PIXMAN_a8r8g8b8);
+    for (auto _ : state) {
+        copy(wide, narrow);
+        copy(narrow, wide);
+        benchmark::ClobberMemory();
+    }
+}
+BENCHMARK(PixmanConvert565)->Name("Convert565/pixman");
+
 const Copy copies[] = {
     {.name = "PlainCopy", .alpha = false},
     {.name = "AlphaCopy"},

@@ -131,6 +131,14 @@ TEST(ConvertPixelFormat, KnowsEachPairOfFormats) {
     for (const auto& c : cases) EXPECT_EQ(ConvertPixel(c.target, c.source, c.pixel), c.result) << "line " << c.line;
 }
 
+TEST(ConvertPixelFormat, ScalesEveryValueOfASixteenBitScreen) {
+    for (uint32_t green = 0; green < 64; ++green) {
+        const uint32_t red = green / 2, blue = 31 - red;
+        EXPECT_EQ(ConvertPixel(argb32, rgb565, red << 11 | green << 5 | blue),
+                  0xFF000000 | red * 255 / 31 << 16 | green * 255 / 63 << 8 | blue * 255 / 31);
+    }
+}
+
 TEST(ConvertPixelFormat, TurnsTheTransparentColourIntoAlpha) {
     const struct {
         int line;

@@ -4,6 +4,7 @@
 
 #include "QzBaseImage.h"
 #include "QzMemImgTransStream.h"
+#include "QzPixelRows.h"
 #include "QzRect.h"
 
 namespace qz {
@@ -118,24 +119,11 @@ void MemImgFill(const MemImg& image, const RECT* rect, uint32_t pixel) {
     const RECT whole{0, 0, image.width, image.height};
     RECT filled = rect ? *rect : whole;
     ClipRectToBounds(filled, whole);
-    if (image.base) image.base->transStreamValid = false;
-    for (int y = filled.top; y < filled.bottom; ++y) {
-        const auto fillRow = [&](auto* row) {
-            using Pixel = std::remove_pointer_t<decltype(row)>;
-            std::fill(row + filled.left, row + filled.right, static_cast<Pixel>(pixel));
-        };
-        switch (image.base->pixelBytes) {
-            case 1:
-                fillRow(image.Row(y));
-                break;
-            case 2:
-                fillRow(reinterpret_cast<uint16_t*>(image.Row(y)));
-                break;
-            case 4:
-                fillRow(reinterpret_cast<uint32_t*>(image.Row(y)));
-                break;
-        }
-    }
+    if (!image.base || filled.left >= filled.right || filled.top >= filled.bottom) return;
+    MemImgBase& base = *image.base;
+    base.transStreamValid = false;
+    FillRows(image.Row(filled.top) + filled.left * base.pixelBytes, base.pitch, base.pixelBytes,
+             filled.right - filled.left, filled.bottom - filled.top, pixel);
 }
 
 int MemImgCopy(const MemImg& destination, const MemImg& source, const RECT* rect, int x, int y) {

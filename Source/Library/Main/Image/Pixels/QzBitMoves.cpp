@@ -134,4 +134,8 @@ std::optional<BitMoves> PlanBitMoves(const ColorFormat& target, const ColorForma
     return moves;
 }
 
+bool Widens565(const ColorFormat& target, const ColorFormat& source) {
+    return rgb565.Matches(source) && argb32.Matches(target);
+}
+
 }  // namespace qz

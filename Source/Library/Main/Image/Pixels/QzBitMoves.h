@@ -24,4 +24,7 @@ struct BitMoves {
 std::optional<BitMoves> PlanBitMoves(const ColorFormat& target, const ColorFormat& source,
                                      const PixelConversion& options);
 
+// Whether these are the formats of a 16-bit screen and of the filters that work on it, for Widen565Row.
+bool Widens565(const ColorFormat& target, const ColorFormat& source);
+
 }  // namespace qz

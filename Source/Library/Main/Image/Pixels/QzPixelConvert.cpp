@@ -152,6 +152,10 @@ int Convert(const Area& area, const PixelConversion& options) {
             MoveRows(area, *moves);
             return 0;
         }
+        if (Widens565(target, source)) {
+            for (int row = 0; row < area.height; ++row) Widen565Row(area.Out(row), area.In(row), area.width);
+            return 0;
+        }
     }
 
     GeneralConversion conversion(target, source, options);

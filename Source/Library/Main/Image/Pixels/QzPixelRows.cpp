@@ -86,6 +86,15 @@ __attribute__((target("ssse3"))) int ShuffleBytes(const BitMoves& moves, uint8_t
     return x;
 }
 
+template <class Pixel>
+void Fill(uint8_t* out, ptrdiff_t pitch, int width, int height, uint32_t code) {
+    RunLoop([=] {
+        for (int y = 0; y < height; ++y) {
+            std::fill_n(reinterpret_cast<Pixel*>(out + y * pitch), width, static_cast<Pixel>(code));
+        }
+    });
+}
+
 template <int outBytes>
 void MapIndices(const uint32_t* codes, uint8_t* out, const uint8_t* in, int width) {
     int x = 0;
@@ -110,6 +119,26 @@ void MoveBitsRow(const BitMoves& moves, uint8_t* out, int outBytes, const uint8_
         done = ShuffleBytes(moves, out, outBytes, in, inBytes, width);
     }
     rows[outBytes - 2][inBytes - 2](moves, out + done * outBytes, in + done * inBytes, width - done);
+}
+
+void Widen565Row(uint8_t* out, const uint8_t* in, int width) {
+    RunLoop([=] {
+        // In 16 bits, so that a register holds twice as many.
+        const auto scaled = [](uint16_t value, uint16_t highest) -> uint16_t {
+            return static_cast<uint16_t>((value & highest) * 255) / highest;
+        };
+        for (int x = 0; x < width; ++x) {
+            const auto pixel = static_cast<uint16_t>(Load<2>(in + x * 2));
+            Store<2>(out + x * 4, scaled(pixel >> 5, 63) << 8 | scaled(pixel, 31));
+            Store<2>(out + x * 4 + 2, 0xFF00 | scaled(pixel >> 11, 31));
+        }
+    });
+}
+
+void FillRows(uint8_t* out, ptrdiff_t pitch, int outBytes, int width, int height, uint32_t code) {
+    if (outBytes == 1) Fill<uint8_t>(out, pitch, width, height, code);
+    if (outBytes == 2) Fill<uint16_t>(out, pitch, width, height, code);
+    if (outBytes == 4) Fill<uint32_t>(out, pitch, width, height, code);
 }
 
 void MapIndexRow(const uint32_t (&codes)[256], uint8_t* out, int outBytes, const uint8_t* in, int width) {

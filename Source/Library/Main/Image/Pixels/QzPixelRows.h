@@ -10,6 +10,12 @@ namespace qz {
 
 void MoveBitsRow(const BitMoves& moves, uint8_t* out, int outBytes, const uint8_t* in, int inBytes, int width);
 
+// Pixels of 5, 6 and 5 bits to opaque ones of 32. Each channel is scaled, so that white stays white.
+void Widen565Row(uint8_t* out, const uint8_t* in, int width);
+
+// Gives the pixels of a rectangle, of 1, 2 or 4 bytes each, one code.
+void FillRows(uint8_t* out, ptrdiff_t pitch, int outBytes, int width, int height, uint32_t code);
+
 // Replaces each index by its code.
 void MapIndexRow(const uint32_t (&codes)[256], uint8_t* out, int outBytes, const uint8_t* in, int width);
 
