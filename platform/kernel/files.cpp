@@ -154,8 +154,8 @@ BOOL MoveFileExW(const char16_t* path, const char16_t* newPath, DWORD flags) {
     const auto from = IsDenied("MoveFileExW") ? std::nullopt : OpenPlace(path);
     const auto to = from ? OpenPlace(newPath) : std::nullopt;
     const unsigned mode = flags & MOVEFILE_REPLACE_EXISTING ? 0 : RENAME_NOREPLACE;
-    if (!Check(to &&
-               renameat2(from->folder.Number(), from->name.c_str(), to->folder.Number(), to->name.c_str(), mode) == 0)) {
+    if (!Check(to && renameat2(from->folder.Number(), from->name.c_str(), to->folder.Number(), to->name.c_str(),
+                               mode) == 0)) {
         return false;
     }
     if (flags & MOVEFILE_WRITE_THROUGH) FlushFolder(to->folder);

@@ -80,7 +80,8 @@ EXPORT_TABLES(DECLARE_TABLE)
 
 namespace {
 
-const ExportTable* const allExports[] = {EXPORT_TABLES(POINT_TO_TABLE)};
+const ExportTable* const builtInExports[] = {EXPORT_TABLES(POINT_TO_TABLE)};
+const ExportTable* addedExports = nullptr;  // by a test
 
 struct Plan {
     int before;
@@ -93,6 +94,18 @@ std::map<std::string, Plan, std::less<>> plannedFailures;
 std::string LowerCase(std::string name) {
     std::ranges::transform(name, name.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? c + 32 : c; });
     return name;
+}
+
+// The first table that passes the test, or null.
+const ExportTable* FindTable(const auto& passes) {
+    const auto found = std::ranges::find_if(builtInExports, [&](const ExportTable* table) { return passes(*table); });
+    if (found != std::end(builtInExports)) return *found;
+    return addedExports && passes(*addedExports) ? addedExports : nullptr;
+}
+
+FARPROC FindFunction(const ExportTable& table, std::string_view name) {
+    const auto found = std::ranges::find(table.exports, name, &Export::name);
+    return found == table.exports.end() ? nullptr : found->function;
 }
 
 }  // namespace
@@ -116,11 +129,9 @@ HMODULE LoadLibraryA(const char* name) {
     const std::string path = LowerCase(name), wanted = path.substr(path.find_last_of("/\\") + 1);
     const std::lock_guard guard(planLock);
     if (hiddenModules.contains(wanted)) return nullptr;
-    for (const ExportTable* table : allExports) {
-        if (wanted != table->module || (table->isPresent && !table->isPresent())) continue;
-        return reinterpret_cast<HMODULE>(const_cast<char*>(table->module));
-    }
-    return nullptr;
+    const ExportTable* table = FindTable(
+        [&](const ExportTable& table) { return wanted == table.module && (!table.isPresent || table.isPresent()); });
+    return table ? reinterpret_cast<HMODULE>(const_cast<char*>(table->module)) : nullptr;
 }
 
 HMODULE LoadLibraryW(const char16_t* name) {
@@ -133,17 +144,19 @@ FARPROC GetProcAddress(HMODULE module, const char* name) {
     const char* moduleName = reinterpret_cast<const char*>(module);
     const std::lock_guard guard(planLock);
     if (!module || hiddenFunctions.contains(name)) return nullptr;
-    for (const ExportTable* table : allExports) {
-        if (std::strcmp(table->module, moduleName) != 0) continue;
-        const auto found = std::ranges::find_if(table->exports, [&](auto& e) { return !std::strcmp(e.name, name); });
-        if (found != table->exports.end()) return found->function;
-    }
-    return nullptr;
+    const ExportTable* table = FindTable(
+        [&](const ExportTable& table) { return !std::strcmp(table.module, moduleName) && FindFunction(table, name); });
+    return table ? FindFunction(*table, name) : nullptr;
 }
 
 BOOL FreeLibrary(HMODULE module) { return module != nullptr; }
 
 namespace testing {
+
+void AddModule(const ExportTable& module) {
+    const std::lock_guard guard(planLock);
+    addedExports = &module;
+}
 
 void HideModule(const char* name) {
     const std::lock_guard guard(planLock);
@@ -163,6 +176,7 @@ void FailCall(const char* function, int call, int times) {
 
 void Reset() {
     const std::lock_guard guard(planLock);
+    addedExports = nullptr;
     hiddenModules.clear();
     hiddenFunctions.clear();
     plannedFailures.clear();

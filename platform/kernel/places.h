@@ -29,8 +29,8 @@ private:
     int number_;
 };
 
-// Where something is to be made, written, renamed or deleted. The folder is held open from its check on, so no link that
-// appears in between can lead the change elsewhere.
+// Where something is to be made, written, renamed or deleted. The folder is held open from its check on, so no link
+// that appears in between can lead the change elsewhere.
 struct Place {
     Descriptor folder;
     std::string name;

@@ -6,11 +6,15 @@
 #include <vector>
 
 #include "display.h"
+#include "modules.h"
 
 struct SDL_Window;
 
 // What tests may do to the platform. None of it is used outside of tests.
 namespace win::testing {
+
+// The system has this module too, until Reset. Its name is in lower case.
+void AddModule(const ExportTable& module);
 
 // The module, or the function whatever its module, is no longer found by the look-ups that follow.
 void HideModule(const char* name);

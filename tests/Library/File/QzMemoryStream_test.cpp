@@ -27,9 +27,14 @@ TEST(MemoryStream, SeeksWithinTheImage) {
         SeekOrigin origin;
         int64_t position;
     } cases[] = {
-        {2, SeekOrigin::Start, 2},  {-1, SeekOrigin::Current, 1},        {-5, SeekOrigin::End, 0},
-        {5, SeekOrigin::End, 3},    {INT64_MAX, SeekOrigin::Current, 3}, {INT64_MIN, SeekOrigin::Current, 0},
-        {-1, SeekOrigin::Start, 0}, {2, SeekOrigin{3}, 0},
+        {2, SeekOrigin::Start, 2},
+        {-1, SeekOrigin::Current, 1},
+        {-5, SeekOrigin::End, 0},
+        {5, SeekOrigin::End, 3},
+        {INT64_MAX, SeekOrigin::Current, 3},
+        {INT64_MIN, SeekOrigin::Current, 0},
+        {-1, SeekOrigin::Start, 0},
+        {2, SeekOrigin{3}, 0},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(stream.Seek(c.offset, c.origin), 0);

@@ -32,4 +32,7 @@ int SetMovieSpeed(int movie, double rate);
 
 int UpdateMovieFrame(int movie);  // brings its graph up to date, before a draw
 
+// Models.
+int DeleteAllLive2DModels();  // -1 when their support isn't started
+
 }  // namespace qz

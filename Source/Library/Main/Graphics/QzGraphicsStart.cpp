@@ -109,6 +109,7 @@ int EndGraphicsSystem() {
     EndFontSystem();
     state.ending = true;
     TerminateMaskSystem();
+    DeleteAllLive2DModels();
     UnregisterGraphType();
     UnregisterDeviceBufferTypes();
     UnregisterShaderType();

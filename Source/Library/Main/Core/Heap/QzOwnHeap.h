@@ -3,7 +3,8 @@
 #include "QzHeap.h"
 
 // A heap that somebody sets up for himself, perhaps over memory of his own. A block is named by its tag, and its bytes
-// begin at `tag->user`. Any thread may call these functions. Misuse of a block stops the process, with the reason in the log.
+// begin at `tag->user`. Any thread may call these functions. Misuse of a block stops the process, with the reason in
+// the log.
 namespace qz {
 
 struct HeapSettings {
@@ -22,7 +23,8 @@ struct HeapSettings {
 // 0, or -1 when separate tags lack an array or the first memory is refused. ShutdownHeap ends the heap.
 int SetupHeap(LibHeap& heap, const HeapSettings& settings);
 
-// Null for a size of 0, for a heap of an unknown mode, and when memory or tags run out. With `noDump` the log never shows the block.
+// Null for a size of 0, for a heap of an unknown mode, and when memory or tags run out. With `noDump` the log never
+// shows the block.
 MemTag* AllocateMemory(LibHeap& heap, size_t size, Placement placement = {}, bool noDump = false,
                        std::source_location caller = std::source_location::current());
 

@@ -17,10 +17,12 @@ class Archive;
 namespace shaderPack {
 extern const std::string_view d3d11Base;        // a table
 extern const std::string_view d3d11ChannelMix;  // a table
+extern const std::string_view d3d11Cubism;      // an archive
 extern const std::string_view d3d11Filters;     // an archive
 extern const std::string_view d3d11Lit;         // a table
 extern const std::string_view d3d9Base;         // an archive
 extern const std::string_view d3d9ChannelMix;   // a table
+extern const std::string_view d3d9Cubism;       // an archive
 extern const std::string_view d3d9Filters;      // an archive
 }  // namespace shaderPack
 

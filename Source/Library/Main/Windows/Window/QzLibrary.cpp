@@ -5,6 +5,7 @@
 #include "QzGraph.h"
 #include "QzInputString.h"
 #include "QzInputSystem.h"
+#include "QzLive2DCubism4.h"
 #include "QzLogSystem.h"
 #include "QzMath.h"
 #include "QzMemory.h"
@@ -70,6 +71,7 @@ int StartServices() {
     InitializeMovieHandles();
     if (InitGraphicsSystem() != 0) return -1;
     StartKeyInputModule();
+    InitializeLive2D();  // the library runs without it
     return 0;
 }
 
@@ -80,6 +82,7 @@ void EndServices() {
     TerminateScreenLog();
     ShutdownNetwork();
     ReleaseCurrentMusic();
+    TerminateLive2D();
     EndGraphicsSystem();
     TerminateBaseImageModule();
     UnregisterSoftImageType();
