@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "BuiltinText.h"
+#include "ErrorReport.h"
 #include "GameFolder.h"
 #include "Memory.h"
 #include "QzFile.h"
@@ -10,6 +12,7 @@
 
 namespace {
 
+constexpr std::string_view archiveEnding = ".vorn";
 constexpr int64_t megabyte = 1 << 20;
 constexpr int64_t largestPreloadedArchive = 128 * megabyte, largestPreloadBudget = 3000 * megabyte;
 constexpr int preloadPercent = 60;  // of the free memory
@@ -34,19 +37,22 @@ void RegisterFonts() {
     }
 }
 
+// The archive of the whole data folder and those of its folders, each with its size.
+void ForEachArchive(const auto& use) {
+    const std::string whole = DataStem() + std::string(archiveEnding);
+    if (const int64_t size = qz::GetFileSizeByPath(whole.c_str()); size >= 0) use(whole, size);
+    for (const qz::FileInfo& file : qz::FindFileInfo((DataPath() + "*" + std::string(archiveEnding)).c_str())) {
+        if (!file.isDirectory) use(DataPath() + file.name, file.size);
+    }
+}
+
 void PreloadArchives() {
     int64_t budget = std::min(FreeMegabytes() * megabyte / 100 * preloadPercent, largestPreloadBudget);
-    const auto preload = [&](const std::string& path, int64_t size) {
-        if (size < 0 || size >= largestPreloadedArchive || size > budget || qz::PreloadArchive(path.c_str()) != 0)
-            return;
+    ForEachArchive([&](const std::string& path, int64_t size) {
+        if (size >= largestPreloadedArchive || size > budget || qz::PreloadArchive(path.c_str()) != 0) return;
         budget -= size;
         preloadedArchives.push_back(path);
-    };
-    const std::string whole = DataStem() + ".vorn";
-    preload(whole, qz::GetFileSizeByPath(whole.c_str()));
-    for (const qz::FileInfo& file : qz::FindFileInfo((DataPath() + "*.vorn").c_str())) {
-        if (!file.isDirectory) preload(DataPath() + file.name, file.size);
-    }
+    });
 }
 
 }  // namespace
@@ -57,6 +63,19 @@ bool FindGameData() {
     qz::SetArchiveKeyString(nullptr);
     qz::SetArchivePriority(qz::ArchivePriority::ArchiveFirst);
     return qz::GetFileSizeByPath((DataStem() + ".vorn").c_str()) >= 0 || !qz::FindFileInfo(DataStem().c_str()).empty();
+}
+
+bool CheckArchives() {
+    bool readable = true;
+    ForEachArchive([&](const std::string& path, int64_t) {
+        // An archive that opens looks like its folder. One that doesn't may have loose files beside it.
+        const std::string folder = path.substr(0, path.size() - archiveEnding.size());
+        if (!readable || !qz::FindFileInfo((folder + "/*").c_str()).empty()) return;
+        ShowSystemMessage(GetBuiltinText(text::readFailedTitle),
+                          FormatBuiltinText(text::archiveIsUnreadable, path.substr(gameFolders.game.size())));
+        readable = false;
+    });
+    return readable;
 }
 
 void OpenGameResources() {

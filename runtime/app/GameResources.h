@@ -5,6 +5,9 @@
 // Lets "Data.vorn", or the archives in the data folder, stand for folders. False when there are no data at all.
 bool FindGameData();
 
+// False, after a message that names it, when one of the game's archives can't be opened.
+bool CheckArchives();
+
 // Once the library runs: registers the fonts, and reads the smaller archives into memory.
 void OpenGameResources();
 void CloseGameResources();

@@ -1,6 +1,6 @@
 #include "Program.h"
 
-#include <cstdio>
+#include <utility>
 
 #include "BuiltinText.h"
 #include "Caption.h"
@@ -41,7 +41,11 @@ struct Program {
     FramePacer pacer;
 } program;
 
-void ReportStartFailure(const std::string& text) { ShowSystemMessage(GetBuiltinText(text::errorTitle), text); }
+// Gives false.
+bool ReportStartFailure(const std::string& text) {
+    ShowSystemMessage(GetBuiltinText(text::errorTitle), text);
+    return false;
+}
 
 void ReadIniFile() {
     const FileBytes file = ReadGameFile(iniFile).value_or(FileBytes());
@@ -51,17 +55,24 @@ void ReadIniFile() {
 // A game in a folder that can't be written still plays, and says so once.
 void WriteIniFile(bool starting) {
     iniSettings.starting = starting;
-    if (!program.iniIsWritable || WriteGameFile(iniFile, FormatIniSettings(iniSettings)) == WriteResult::Done) return;
+    if (!program.iniIsWritable) return;
+    const WriteResult result = WriteGameFile(iniFile, FormatIniSettings(iniSettings));
+    if (result == WriteResult::Done) return;
     program.iniIsWritable = false;
-    ShowSystemMessage(GetBuiltinText(text::writeErrorTitle), GetBuiltinText(text::cannotWriteIniFile));
+    ShowSystemMessage(GetBuiltinText(text::writeErrorTitle),
+                      result == WriteResult::NoSpace ? FormatBuiltinText(text::noSpaceForFile, std::string(iniFile))
+                                                     : GetBuiltinText(text::cannotWriteIniFile));
 }
 
 bool FindGame() {
-    if (!EnterFolder(gameFolders.game) || !FindGameData()) {
-        ReportStartFailure(FormatBuiltinText(text::dataFolderIsMissing, DataPath()));
-        return false;
+    if (!EnterGameFolder() || !FindGameData()) {
+        constexpr std::string_view drive = "Z:";  // the player knows the path without it
+        const std::string path = DataPath();
+        return ReportStartFailure(
+            FormatBuiltinText(text::dataFolderIsMissing, path.substr(path.starts_with(drive) ? drive.size() : 0)));
     }
-    return LoadGameSettings();
+    if (!ClaimGameFolder()) return ReportStartFailure(GetBuiltinText(text::alreadyRunning));
+    return CheckArchives() && LoadGameSettings();
 }
 
 void WarnOfRisks() {
@@ -76,15 +87,17 @@ void WarnOfRisks() {
     }
 }
 
+// Game.ini says that a start is under way for just so long, so that the next start knows of a driver's crash.
 bool StartLibrary() {
     qz::SetUseDirectInput(true);
     PrepareGameWindow();
     UpdateCaption();
+    WriteIniFile(true);
     program.libraryRuns = qz::InitializeLibrary() == 0;
+    WriteIniFile(false);
     if (program.libraryRuns) return true;
-    ReportStartFailure(GetBuiltinText(text::cannotStart));
-    std::fputs("Tekto needs a screen, and runs once at a time.\n", stderr);
-    return false;
+    const bool runsTwice = qz::GetLastErrorCode() == qz::otherCopyError;
+    return ReportStartFailure(GetBuiltinText(runsTwice ? text::alreadyRunning : text::cannotOpenWindow));
 }
 
 void StartServices(const CommandLine& commandLine) {
@@ -103,10 +116,21 @@ bool Start(const CommandLine& commandLine) {
     if (!FindGame()) return false;
     ReadIniFile();
     WarnOfRisks();
-    WriteIniFile(true);
-    if (StartLibrary()) StartServices(commandLine);
+    if (!StartLibrary()) return false;
+    StartServices(commandLine);
+    return StartNewGame();
+}
+
+void EndLibrary() {
+    StopWatchdog();
+    WritePendingSaves();
+    ReleaseGame();
+    UnloadMidiPlayer();
+    CloseDebugWindow();
+    SetErrorHandler(nullptr);
     WriteIniFile(false);
-    return program.libraryRuns && StartNewGame();
+    CloseGameResources();
+    qz::TerminateLibrary();
 }
 
 }  // namespace
@@ -141,16 +165,7 @@ bool RunFrame() {
 }
 
 int EndProgram() {
-    if (!program.libraryRuns) return runState.exitCode;
-    StopWatchdog();
-    WritePendingSaves();
-    ReleaseGame();
-    UnloadMidiPlayer();
-    CloseDebugWindow();
-    SetErrorHandler(nullptr);
-    WriteIniFile(false);
-    CloseGameResources();
-    qz::TerminateLibrary();
-    program.libraryRuns = false;
+    if (std::exchange(program.libraryRuns, false)) EndLibrary();
+    LeaveGameFolder();
     return runState.exitCode;
 }

@@ -12,8 +12,6 @@ std::string ProgramFolder() {
     return program.substr(0, program.rfind('/') + 1);
 }
 
-bool EnterFolder(const std::string& folder) { return win::SetCurrentDirectoryW(Utf8ToWide(folder).c_str()); }
-
 bool SystemSpeaksJapanese() { return win::GetUserDefaultUILanguage() == win::LANG_JAPANESE; }
 
 void SleepMilliseconds(int milliseconds) { win::Sleep(milliseconds); }

@@ -7,7 +7,6 @@
 // What the program asks of the system itself, past the library. Folders end in "/".
 
 std::string ProgramFolder();
-bool EnterFolder(const std::string& folder);  // makes it the current one
 
 bool SystemSpeaksJapanese();
 void SleepMilliseconds(int milliseconds);

@@ -1,15 +1,18 @@
 #include "DebugWindow.h"
 
 #include <cstdio>
+#include <set>
 
 #include "Escapes.h"
+#include "RunState.h"
 
 namespace {
 
-constexpr size_t mostKeptBytes = 1 << 20;
+constexpr size_t mostKeptBytes = 1 << 20, mostKeptHints = 1000;
 
 bool isOpen = false;
 std::string keptText;
+std::set<std::string> shownHints;
 
 }  // namespace
 
@@ -19,6 +22,7 @@ bool IsDebugWindowOpen() { return isOpen; }
 void CloseDebugWindow() {
     isOpen = false;
     keptText.clear();
+    shownHints.clear();
 }
 
 void AddDebugText(std::string_view line) {
@@ -31,6 +35,12 @@ void AddDebugText(std::string_view line) {
     keptText += whole;
     if (keptText.size() > mostKeptBytes)
         keptText.erase(0, keptText.find('\n', keptText.size() - mostKeptBytes / 2) + 1);
+}
+
+void AddTestPlayHint(const std::string& line) {
+    if (!isOpen || !TestPlayMode()) return;
+    if (shownHints.size() >= mostKeptHints) shownHints.clear();
+    if (shownHints.insert(line).second) AddDebugText(line);
 }
 
 const std::string& GetDebugText() { return keptText; }

@@ -10,4 +10,6 @@ void CloseDebugWindow();
 bool IsDebugWindowOpen();
 
 void AddDebugText(std::string_view line);  // nothing while it is closed
-const std::string& GetDebugText();         // the latest lines, a megabyte at most
+// In test play: a line about a mistake that is worth no error box. Each is shown once, though a loop repeats it.
+void AddTestPlayHint(const std::string& line);
+const std::string& GetDebugText();  // the latest lines, a megabyte at most

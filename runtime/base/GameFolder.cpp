@@ -5,6 +5,7 @@
 #include "BuiltinText.h"
 #include "ErrorReport.h"
 #include "QzFile.h"
+#include "TextConvert.h"
 
 namespace {
 
@@ -36,6 +37,8 @@ bool Exists(const std::string& folder, std::string_view name) {
 bool StaysInGameFolder(std::string_view name) {
     if (name.find_first_of(separators) == 0 || name.find(':') != name.npos || name.find('\0') != name.npos)
         return false;
+    // The library would read other spellings, such as C0 AE, as a dot or a slash too.
+    if (WideToUtf8(Utf8ToWide(name)) != name) return false;
     while (!name.empty()) {
         const std::string_view element = name.substr(0, name.find_first_of(separators));
         // Windows drops the dots and blanks at the end of an element, so ".. " is the parent folder too.

@@ -20,8 +20,16 @@ inline GameFolders gameFolders;
 inline const std::string& DataFolder() { return gameFolders.data; }
 inline std::string DataPath() { return gameFolders.game + gameFolders.data; }
 
-// False for a name that is absolute, has a drive, or has ".." among its elements.
+// False for a name that is absolute, has a drive, has ".." among its elements, or is not strict UTF-8.
 bool StaysInGameFolder(std::string_view name);
+
+// Makes the game folder the current one. From then on the program changes nothing outside of it, wherever links lead,
+// until it leaves. False when the folder isn't there.
+bool EnterGameFolder();
+void LeaveGameFolder();
+
+// Whether no other program plays the game in this folder. This one then does, until it leaves.
+bool ClaimGameFolder();
 
 // The path, for the library, of a name in the game folder or the data folder. Nothing, after an error box, for a name
 // that would leave it.
@@ -42,7 +50,7 @@ bool DataFileExists(std::string_view name);
 std::vector<std::string> ListGameFiles(std::string_view pattern);
 
 // Writes beside the old file, flushes, and only then puts the new one in its place: a failure leaves the old one as it
-// was. Makes the folders that are missing.
+// was. Makes the folders that are missing. A name that leads out through a link is OutsideGame too.
 enum class WriteResult { Done, OutsideGame, NoSpace, Failed };
 WriteResult WriteGameFile(std::string_view name, std::span<const uint8_t> bytes);
 WriteResult WriteGameFile(std::string_view name, std::string_view text);

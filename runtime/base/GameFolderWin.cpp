@@ -1,9 +1,13 @@
 // Changing the files of the game folder, which the library only reads.
+#include <utility>
+
 #include "GameFolder.h"
 #include "TextConvert.h"
 #include "files.h"
 
 namespace {
+
+win::HANDLE claim = nullptr;
 
 std::u16string WidePath(std::string_view name) { return Utf8ToWide(gameFolders.game + std::string(name)); }
 
@@ -36,10 +40,13 @@ private:
     const win::HANDLE handle_;
 };
 
-void MakeFoldersOf(std::string_view name) {
+// False when a link on the way leads out of the game. Other failures show when the file is made.
+bool MakeFoldersOf(std::string_view name) {
     for (size_t end = 0; (end = name.find_first_of("/\\", end)) != name.npos; ++end) {
-        win::CreateDirectoryW(WidePath(name.substr(0, end)).c_str(), nullptr);
+        const bool made = win::CreateDirectoryW(WidePath(name.substr(0, end)).c_str(), nullptr);
+        if (!made && win::GetLastError() == win::ERROR_STOPPED_ON_SYMLINK) return false;
     }
+    return true;
 }
 
 bool DiskLacksRoomFor(size_t bytes) {
@@ -60,14 +67,30 @@ bool Replace(const std::u16string& path, const std::u16string& newPath) {
 
 }  // namespace
 
+bool EnterGameFolder() { return win::SetCurrentDirectoryW(WidePath(".").c_str()) && win::ConfineChanges(u"."); }
+
+void LeaveGameFolder() {
+    win::ConfineChanges(nullptr);
+    if (claim) win::CloseHandle(std::exchange(claim, nullptr));
+}
+
+bool ClaimGameFolder() {
+    if (claim) win::CloseHandle(claim);
+    claim = win::CreateMutexW(nullptr, true, WidePath({}).c_str());
+    return win::GetLastError() != win::ERROR_ALREADY_EXISTS;
+}
+
 WriteResult WriteGameFile(std::string_view name, std::span<const uint8_t> bytes) {
     if (!StaysInGameFolder(name)) return WriteResult::OutsideGame;
     if (DiskLacksRoomFor(bytes.size())) return WriteResult::NoSpace;
-    MakeFoldersOf(name);
+    if (!MakeFoldersOf(name)) return WriteResult::OutsideGame;
     const std::u16string path = WidePath(name), beside = path + u".new";
     if (WriteNewFile(beside, bytes) && Replace(beside, path)) return WriteResult::Done;
+    const win::DWORD error = win::GetLastError();
     win::DeleteFileW(beside.c_str());
-    return WriteResult::Failed;
+    return error == win::ERROR_STOPPED_ON_SYMLINK ? WriteResult::OutsideGame
+           : error == win::ERROR_DISK_FULL        ? WriteResult::NoSpace
+                                                  : WriteResult::Failed;
 }
 
 WriteResult WriteGameFile(std::string_view name, std::string_view text) { return WriteGameFile(name, BytesOf(text)); }

@@ -97,9 +97,13 @@ void ExecContinueCommand(Game_Interpreter& interpreter, const ContinueArguments&
 void ExecLabelCommand(Game_Interpreter&, const LabelArguments&) {}
 
 void ExecJumpCommand(Game_Interpreter& interpreter, const JumpArguments& jump) {
-    const int known = jump.command.goesTo;
-    const int label = known >= 0 ? known : interpreter.commands.FindLabel(ExpandName(jump.label));
-    if (label >= 0) interpreter.position.line = label;
+    int label = jump.command.goesTo;
+    if (label < 0) {
+        const std::string name = ExpandName(jump.label);
+        label = interpreter.commands.FindLabel(name);
+        if (label < 0) return HintAtEvent(FormatBuiltinText(text::hintNoLabel, name));
+    }
+    interpreter.position.line = label;
 }
 
 void ExecWaitCommand(Game_Interpreter& interpreter, const WaitArguments& wait) { interpreter.WaitFrames(wait.frames); }

@@ -11,7 +11,7 @@
 namespace {
 
 std::string SaveName(int32_t slot, const std::string& file) {
-    return file.empty() ? SaveSlotName(slot) : ExpandName(file);
+    return file.empty() ? SaveSlotName(slot) : SaveFileName(ExpandName(file));
 }
 
 }  // namespace

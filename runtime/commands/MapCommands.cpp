@@ -24,7 +24,7 @@ void ExecPlaceCharacterCommand(Game_Interpreter&, const PlaceCharacterArguments&
 
 void ExecMoveRouteCommand(Game_Interpreter& interpreter, const MoveRouteArguments& move) {
     Game_Character* character = NamedCharacter(move.character);
-    if (!character) return;
+    if (!character) return HintAtEvent(FormatBuiltinText(text::hintNoRouteCharacter, move.character));
     ForceMoveRoute(*character, move.route);
     if (move.route.flags & MoveRouteData::WaitUntilEnd) interpreter.WaitForRoute(character->id);
 }
@@ -35,6 +35,9 @@ void ExecWaitForAllRoutesCommand(Game_Interpreter& interpreter, const WaitForAll
 
 // The frame carries it out when no script runs, since it destroys the events.
 void ExecTransferCommand(Game_Interpreter& interpreter, const TransferArguments& transfer) {
+    if (transfer.map >= 0 && !HasMapFile(transfer.map)) {
+        return ReportEventError(FormatBuiltinText(text::mapRowHasNoFile, transfer.map));
+    }
     const int64_t cells = transfer.halfTiles ? 1 : 2;
     screenState.pendingTransfer = {.requested = true,
                                    .mapId = transfer.map < 0 ? gameMap.mapId : transfer.map,

@@ -2,12 +2,14 @@
 
 #include <optional>
 
+#include "BuiltinText.h"
 #include "Commands.h"
 #include "GameFolder.h"
 #include "Numbers.h"
 #include "QzGraphics.h"
 #include "QzSound.h"
 #include "SoundManager.h"
+#include "SoundRows.h"
 
 namespace {
 
@@ -28,6 +30,8 @@ void ExecSoundCommand(Game_Interpreter&, const SoundArguments& sound) {
         const std::string text = ExpandName(sound.file, true);
         row = PlaySoundFile(*type, sound.fade, sound.loopMs, sound.volume, sound.tempo, sound.startMs, text);
         if (row == nothingToPlay) return;
+    } else if (row >= RegularRowCount(*type)) {
+        HintAtEvent(FormatBuiltinText(text::hintNoSoundRow, SoundDbType(*type), row));
     }
     PlaySoundCommand(*type, row, sound.fade, sound.startMs, sound.channel);
 }

@@ -23,6 +23,7 @@
 #include "QzSystem.h"
 #include "QzWindow.h"
 #include "RandomSource.h"
+#include "SaveGame.h"
 #include "ScreenMetrics.h"
 #include "SoundManager.h"
 #include "SystemVariableTable.h"
@@ -225,6 +226,8 @@ constexpr SystemVariable<int32_t> numbers[] = {
     {132, STORED(cameraOffsetY)},
     {134, STORED(hatGivesDirections)},
     {135, STORED(leftStickGivesDirections)},
+
+    {136, READ(WasLastSaveWritten())},
 };
 static_assert(IsInOrder(numbers));
 

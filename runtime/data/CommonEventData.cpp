@@ -5,7 +5,7 @@
 void Fields(SaveDataStream& stream, CommonEventData& event) {
     stream.Text32(event.name);
     stream.Byte(event.trigger);
-    stream.Require(event.trigger <= CommonEventTrigger::AlwaysParallel);
-    stream.Records(event.conditions);
+    stream.RequireRange(text::fieldStart, event.trigger, 0, CommonEventTrigger::AlwaysParallel);
+    stream.Records(event.conditions, text::placeCondition);
     Fields(stream, event.commands);
 }

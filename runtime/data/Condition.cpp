@@ -7,5 +7,5 @@ void Fields(SaveDataStream& stream, Condition& condition) {
     stream.Int32(condition.variable);
     stream.Byte(condition.comparison);
     stream.Int32(condition.value);
-    stream.Require(condition.comparison <= Comparison::HasBits);
+    stream.RequireRange(text::fieldComparison, condition.comparison, 0, Comparison::HasBits);
 }

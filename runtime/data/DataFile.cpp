@@ -27,6 +27,11 @@ uint32_t ChecksumOf(std::span<const uint8_t> bytes) { return crc32_z(0, bytes.da
 // Saves have versions of their own, and every older one is read.
 int NewestVersion(DataFileKind kind) { return kind == DataFileKind::Save ? saveVersion::current : 1; }
 
+std::string LetterOf(DataFileKind kind) {
+    const auto letter = static_cast<char>(kind);
+    return std::string(1, letter > ' ' && letter <= '~' ? letter : '?');
+}
+
 void SetAsideAsBroken(const std::string& name) {
     const bool renamed = RenameGameFile(name, name + ".broken");
     ShowSystemMessage(GetBuiltinText(text::fileReadErrorTitle),
@@ -35,6 +40,10 @@ void SetAsideAsBroken(const std::string& name) {
 }
 
 }  // namespace
+
+std::string DataFileResult::Explain(BuiltinFormat<std::string> message) const {
+    return FormatBuiltinText(message, name) + (fault.empty() ? "" : "\r\n\r\n" + fault);
+}
 
 std::optional<FileBytes> PackDataFile(DataFileKind kind, const FileFields& fields) {
     SaveDataStream stream = SaveDataStream::Writer();
@@ -51,21 +60,25 @@ std::optional<FileBytes> PackDataFile(DataFileKind kind, const FileFields& field
 }
 
 DataFileResult UnpackDataFile(std::span<const uint8_t> file, DataFileKind kind, const FileFields& fields) {
-    if (file.size() < checksumSize) return {DataFileState::Foreign};
-    const std::span content = file.first(file.size() - checksumSize);
+    const std::span content = file.first(file.size() - std::min(file.size(), checksumSize));
     SaveDataStream stream = SaveDataStream::Reader(content);
     Header header;
     HeaderFields(stream, header);
-    if (!stream.Good() || header.word != productWord || header.kind != kind) return {DataFileState::Foreign};
+    if (header.word != productWord) stream.Refuse(GetBuiltinText(text::ruleSignature));
+    if (!stream.Require(header.kind == kind, text::ruleKindLetter, LetterOf(kind), LetterOf(header.kind))) {
+        return {DataFileState::Foreign, stream.Fault()};
+    }
 
     uint32_t checksum = 0;
     SaveDataStream::Reader(file.last(checksumSize)).Int32(checksum);
     if (checksum != ChecksumOf(content)) return {DataFileState::BadChecksum};
-    if (stream.version < 1 || stream.version > NewestVersion(kind)) return {DataFileState::OtherVersion};
+    if (!stream.RequireRange(text::fieldVersion, stream.version, 1, NewestVersion(kind))) {
+        return {DataFileState::OtherVersion, stream.Fault()};
+    }
 
     fields(stream);
-    if (stream.Require(stream.Remaining() == 0)) return {DataFileState::Good};
-    return {DataFileState::Damaged, " (+" + std::to_string(stream.Position()) + ")"};
+    stream.Require(stream.Remaining() == 0, text::ruleLeftOver, static_cast<int64_t>(stream.Remaining()));
+    return {stream.Good() ? DataFileState::Good : DataFileState::Damaged, stream.Fault()};
 }
 
 DataFileResult LoadDataFile(std::string_view name, DataFileKind kind, const FileFields& fields) {
@@ -73,7 +86,7 @@ DataFileResult LoadDataFile(std::string_view name, DataFileKind kind, const File
     const std::optional<FileBytes> file = ReadDataFile(name);
     DataFileResult result = file ? UnpackDataFile(*file, kind, fields) : DataFileResult{DataFileState::Missing};
     if (result.state == DataFileState::BadChecksum) SetAsideAsBroken(nameInGame);
-    result.where.insert(0, nameInGame);
+    result.name = nameInGame;
     return result;
 }
 

@@ -30,7 +30,11 @@ enum class DataFileState {
 
 struct DataFileResult {
     DataFileState state;
-    std::string where;  // for messages: the file's name, and how far a damaged one was read
+    std::string fault;  // the place and the rule that it breaks, where the state doesn't say all
+    std::string name;   // of the file in the game folder
+
+    // The message about the file, and below it the fault.
+    std::string Explain(BuiltinFormat<std::string> message) const;
 };
 
 // Walks the fields of what the file holds.

@@ -9,6 +9,7 @@
 namespace {
 
 using Kind = CommandLayout::Kind;
+using BrokenRule = std::optional<std::string>;  // nothing when all is well
 
 enum class Block { None, Condition, Choice, Loop };
 enum class Role { Plain, Opens, Divides, Closes };
@@ -41,13 +42,27 @@ std::optional<uint16_t> RowOf(EventCommandCode code) {
     return std::nullopt;
 }
 
-bool FitsLayout(EventCommand& command) {
+std::string NameOf(const EventCommand& command) { return std::string(CommandLayouts()[command.row].name); }
+
+// Gives the command its row.
+BrokenRule CheckLayout(EventCommand& command) {
     const auto row = RowOf(command.code);
-    if (!row) return false;
+    if (!row) return FormatBuiltinText(text::ruleCommandCode, static_cast<int>(command.code));
     command.row = *row;
     const CommandLayout& layout = CommandLayouts()[*row];
-    return std::ssize(command.numbers) >= layout.Count(Kind::Number) + layout.Count(Kind::Value) &&
-           std::ssize(command.texts) >= layout.Count(Kind::Text);
+    const int numbers = ClampToInt(std::ssize(command.numbers)), texts = ClampToInt(std::ssize(command.texts));
+    const int numbersNeeded = layout.Count(Kind::Number) + layout.Count(Kind::Value);
+    const int textsNeeded = layout.Count(Kind::Text);
+    if (numbers < numbersNeeded)
+        return FormatBuiltinText(text::ruleNumberCount, NameOf(command), numbersNeeded, numbers);
+    if (texts < textsNeeded) return FormatBuiltinText(text::ruleTextCount, NameOf(command), textsNeeded, texts);
+    return std::nullopt;
+}
+
+BrokenRule CheckIndent(const EventCommand& command, int depth) {
+    if (depth >= indentLevels) return FormatBuiltinText(text::ruleDepth, indentLevels - 1);
+    if (command.indent != depth) return FormatBuiltinText(text::ruleIndent, NameOf(command), depth, command.indent);
+    return std::nullopt;
 }
 
 // Follows the blocks of a list line by line and gives their lines their partners.
@@ -55,12 +70,19 @@ class BlockMatcher {
 public:
     explicit BlockMatcher(std::vector<EventCommand>& lines) : lines_(lines) {}
 
-    bool MatchAll() {
-        for (int line = 0; line < std::ssize(lines_); ++line) {
-            if (!Match(line)) return false;
-        }
-        return open_.empty();
+    BrokenRule Match(int line) {
+        EventCommand& command = lines_[line];
+        const auto [role, block] = nestings[command.row];
+        command.partner = -1;
+        if (role == Role::Divides || role == Role::Closes) return Continue(line, role, block);
+        if (BrokenRule rule = CheckIndent(command, Depth())) return rule;
+        if (role == Role::Opens) open_.push_back({block, line, line});
+        const bool leavesRound = command.code == EventCommandCode::Break || command.code == EventCommandCode::Continue;
+        return leavesRound ? JoinLoop(command) : std::nullopt;
     }
+
+    // Where the innermost block begins that is still open.
+    std::optional<int> OpenLine() const { return open_.empty() ? std::nullopt : std::optional(open_.back().start); }
 
 private:
     struct OpenBlock {
@@ -68,36 +90,30 @@ private:
         int start, lastDivision;
     };
 
-    bool Match(int line) {
-        EventCommand& command = lines_[line];
-        const auto [role, block] = nestings[command.row];
-        command.partner = -1;
-        if (role == Role::Divides || role == Role::Closes) return Continue(line, role, block);
-        if (command.indent != open_.size() || command.indent >= indentLevels) return false;
-        if (role == Role::Opens) open_.push_back({block, line, line});
-        const bool leavesRound = command.code == EventCommandCode::Break || command.code == EventCommandCode::Continue;
-        return !leavesRound || JoinLoop(command);
-    }
+    int Depth() const { return static_cast<int>(open_.size()); }
 
-    bool Continue(int line, Role role, Block block) {
-        if (open_.empty() || open_.back().block != block || lines_[line].indent != open_.size() - 1) return false;
+    BrokenRule Continue(int line, Role role, Block block) {
+        if (open_.empty() || open_.back().block != block) {
+            return FormatBuiltinText(text::ruleOutsideBlock, NameOf(lines_[line]));
+        }
+        if (BrokenRule rule = CheckIndent(lines_[line], Depth() - 1)) return rule;
         OpenBlock& open = open_.back();
         const bool secondElse = role == Role::Divides && block == Block::Condition && open.lastDivision != open.start;
-        if (secondElse) return false;
+        if (secondElse) return GetBuiltinText(text::ruleSecondElse);
         lines_[open.lastDivision].partner = line;
         open.lastDivision = line;
         if (role == Role::Closes) {
             lines_[line].partner = open.start;
             open_.pop_back();
         }
-        return true;
+        return std::nullopt;
     }
 
-    bool JoinLoop(EventCommand& command) const {
+    BrokenRule JoinLoop(EventCommand& command) const {
         const auto loop = std::ranges::find(open_.rbegin(), open_.rend(), Block::Loop, &OpenBlock::block);
-        if (loop == open_.rend()) return false;
+        if (loop == open_.rend()) return FormatBuiltinText(text::ruleOutsideBlock, NameOf(command));
         command.partner = loop->start;
-        return true;
+        return std::nullopt;
     }
 
     std::vector<EventCommand>& lines_;
@@ -152,8 +168,15 @@ void LineFields(SaveDataStream& stream, EventCommand& command) {
 
 }  // namespace
 
-std::optional<EventCommandList> EventCommandList::Decode(std::vector<EventCommand> lines) {
-    if (!std::ranges::all_of(lines, FitsLayout) || !BlockMatcher(lines).MatchAll()) return std::nullopt;
+auto EventCommandList::Decode(std::vector<EventCommand> lines) -> std::variant<EventCommandList, Fault> {
+    BlockMatcher blocks(lines);
+    for (int line = 0; line < std::ssize(lines); ++line) {
+        if (BrokenRule rule = CheckLayout(lines[line])) return Fault{line, *rule};
+        if (BrokenRule rule = blocks.Match(line)) return Fault{line, *rule};
+    }
+    if (const auto line = blocks.OpenLine()) {
+        return Fault{*line, FormatBuiltinText(text::ruleOpenBlock, NameOf(lines[*line]))};
+    }
     MatchLabels(lines);
     for (int line = 0; line < std::ssize(lines); ++line) lines[line].goesTo = FixedSuccessor(lines, line);
     EventCommandList list;
@@ -172,8 +195,13 @@ int EventCommandList::FindLabel(std::string_view name) const {
 void Fields(SaveDataStream& stream, EventCommandList& list) {
     std::vector<EventCommand> lines;
     if (!stream.IsReading()) lines.assign(list.begin(), list.end());
-    stream.List32(lines, [&stream](EventCommand& command) { LineFields(stream, command); });
+    stream.List32(lines, text::placeLine, [&stream](EventCommand& command) { LineFields(stream, command); });
     if (!stream.IsReading() || !stream.Good()) return;
     const auto decoded = EventCommandList::Decode(std::move(lines));
-    if (stream.Require(decoded.has_value())) list = *decoded;
+    if (const auto* fault = std::get_if<EventCommandList::Fault>(&decoded)) {
+        stream.Refuse(fault->rule);
+        stream.NamePlace(text::placeLine, fault->line);
+    } else {
+        list = std::get<EventCommandList>(decoded);
+    }
 }

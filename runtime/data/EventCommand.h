@@ -5,6 +5,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <variant>
 #include <vector>
 
 #include "MoveRoute.h"
@@ -36,8 +37,12 @@ struct EventCommand {
 // The script of an event page or a common event: checked, unchangeable, and shared between its copies.
 class EventCommandList {
 public:
-    // Nothing for an unknown code, too few arguments, or blocks and indents that don't nest.
-    static std::optional<EventCommandList> Decode(std::vector<EventCommand> lines);
+    // Why a line can't be run: an unknown code, too few arguments, or blocks and indents that don't nest.
+    struct Fault {
+        int line;
+        std::string rule;
+    };
+    static std::variant<EventCommandList, Fault> Decode(std::vector<EventCommand> lines);
 
     bool empty() const { return lines_.empty(); }
     int size() const { return static_cast<int>(lines_.size()); }

@@ -19,19 +19,16 @@ std::string DatabaseFile(DatabaseKind kind, std::string_view extension) {
 using FileMessage = BuiltinFormat<std::string>;
 
 // Tells the player when the file wasn't good, with the message that fits.
-bool Accept(const DataFileResult& result, FileMessage missing, FileMessage foreign, FileMessage damaged) {
+bool Accept(const DataFileResult& result, FileMessage missing, FileMessage damaged) {
     if (result.state == DataFileState::Good) return true;
     if (result.state == DataFileState::BadChecksum) return false;
-    const FileMessage message = result.state == DataFileState::Missing   ? missing
-                                : result.state == DataFileState::Damaged ? damaged
-                                                                         : foreign;
-    ShowSystemMessage(GetBuiltinText(text::readFailedTitle), FormatBuiltinText(message, result.where));
+    ShowSystemMessage(GetBuiltinText(text::readFailedTitle),
+                      result.Explain(result.state == DataFileState::Missing ? missing : damaged));
     return false;
 }
 
 bool LoadDatabaseFile(const std::string& name, DataFileKind kind, const FileFields& fields) {
-    return Accept(LoadDataFile(name, kind, fields), text::databaseFileIsMissing, text::databaseFileIsDamaged,
-                  text::databaseFileIsDamaged);
+    return Accept(LoadDataFile(name, kind, fields), text::databaseFileIsMissing, text::databaseFileIsDamaged);
 }
 
 void AddSpareSoundRows(Game_Database& system) {
@@ -62,8 +59,7 @@ bool WriteMaps(GameData& game) {
 bool LoadBasicGameData() {
     BasicGameData loaded;
     const auto fields = [&](auto& stream) { Fields(stream, loaded); };
-    if (!Accept(LoadDataFile(gameFile, DataFileKind::Game, fields), text::dataFileIsMissing, text::dataFileIsForeign,
-                text::dataFileIsDamaged))
+    if (!Accept(LoadDataFile(gameFile, DataFileKind::Game, fields), text::dataFileIsMissing, text::dataFileIsDamaged))
         return false;
     basicGameData = std::move(loaded);
     return true;
@@ -85,10 +81,10 @@ bool LoadDatabase(DatabaseKind kind) {
 bool LoadCommonEvents() {
     std::vector<CommonEventData> loaded;
     const DataFileResult result = LoadDataFile(commonEventFile, DataFileKind::CommonEvents, [&](auto& stream) {
-        stream.Records(loaded);
-        stream.Require(loaded.size() <= mostCommonEvents);
+        stream.Records(loaded, text::placeCommonEvent);
+        stream.RequireRange(text::fieldCommonEvents, loaded.size(), 0, mostCommonEvents);
     });
-    if (!Accept(result, text::commonEventFileIsMissing, text::dataFileIsForeign, text::commonEventFileIsDamaged)) {
+    if (!Accept(result, text::commonEventFileIsMissing, text::commonEventFileIsDamaged)) {
         return false;
     }
     commonEvents = std::move(loaded);
@@ -97,9 +93,9 @@ bool LoadCommonEvents() {
 
 bool LoadTilesets() {
     std::vector<TilesetData> loaded;
-    const auto fields = [&](auto& stream) { stream.Records(loaded); };
+    const auto fields = [&](auto& stream) { stream.Records(loaded, text::placeTileset); };
     if (!Accept(LoadDataFile(tilesetFile, DataFileKind::Tilesets, fields), text::dataFileIsMissing,
-                text::dataFileIsForeign, text::dataFileIsDamaged)) {
+                text::dataFileIsDamaged)) {
         return false;
     }
     if (loaded.empty()) loaded.emplace_back();

@@ -38,7 +38,7 @@ std::string FirstString(const DbRow& row) {
 void ValueFields(SaveDataStream& stream, DbValue& value) {
     uint8_t kind = value.index();
     stream.Byte(kind);
-    if (!stream.Require(kind < std::variant_size_v<DbValue>)) return;
+    if (!stream.RequireRange(text::fieldValueKind, kind, 0, std::variant_size_v<DbValue> - 1)) return;
     if (kind != value.index()) value = kind == 0 ? DbValue(0) : DbValue(std::string());
     if (auto* text = std::get_if<std::string>(&value)) {
         stream.Text32(*text);
@@ -58,11 +58,11 @@ void FitRow(DbRow& row, const std::vector<DbItem>& items) {
 }
 
 void RowFields(SaveDataStream& stream, DbType& type) {
-    stream.List32(type.rows, [&](DbRow& row) {
+    stream.List32(type.rows, text::placeRow, [&](DbRow& row) {
         stream.Text32(row.name);
-        stream.List32(row.cells, [&](DbValue& cell) { ValueFields(stream, cell); });
+        stream.List32(row.cells, text::placeItem, [&](DbValue& cell) { ValueFields(stream, cell); });
         if (stream.IsReading()) FitRow(row, type.items);
-        stream.Require(&row - type.rows.data() < DbType::mostRows);
+        stream.RequireRange(text::fieldRows, &row - type.rows.data() + 1, 0, DbType::mostRows);
     });
 }
 
@@ -174,19 +174,20 @@ bool ResizeDbType(Game_Database& database, int type, int count) {
 }
 
 void DefinitionFields(SaveDataStream& stream, Game_Database& database) {
-    stream.List32(database.types, [&](DbType& type) {
+    stream.List32(database.types, text::placeType, [&](DbType& type) {
         stream.Text32(type.name);
         stream.Byte(type.nameMode);
         stream.Byte(type.nameDatabase);
         stream.Int32(type.nameType);
-        stream.List32(type.items, [&](DbItem& item) {
+        stream.List32(type.items, text::placeItem, [&](DbItem& item) {
             stream.Text32(item.name);
             ValueFields(stream, item.initial);
         });
-        stream.Require(type.nameMode <= DataNameMode::OtherType && type.nameDatabase <= DatabaseKind::System &&
-                       type.items.size() <= DbType::mostItems);
+        stream.RequireRange(text::fieldNameMode, type.nameMode, 0, DataNameMode::OtherType);
+        stream.RequireRange(text::fieldNameDatabase, type.nameDatabase, 0, DatabaseKind::System);
+        stream.RequireRange(text::fieldItems, type.items.size(), 0, DbType::mostItems);
     });
-    stream.Require(database.types.size() <= Game_Database::mostTypes);
+    stream.RequireRange(text::fieldTypes, database.types.size(), 0, Game_Database::mostTypes);
 }
 
 void Fields(SaveDataStream& stream, Game_Database& database) {
@@ -194,5 +195,6 @@ void Fields(SaveDataStream& stream, Game_Database& database) {
     DbType dropped;  // takes the rows of types that the game no longer has
     for (size_t type = 0; type < count && stream.Good(); ++type) {
         RowFields(stream, type < database.types.size() ? database.types[type] : dropped);
+        stream.NamePlace(text::placeType, static_cast<int>(type));
     }
 }

@@ -9,11 +9,11 @@
 namespace {
 
 void TileFields(SaveDataStream& stream, MapData& map) {
-    const auto isSide = [](int side) { return side >= 1 && side <= MapHeader::largestSide; };
     stream.Int32s(map.header.width, map.header.height);
-    if (!stream.Require(isSide(map.header.width) && isSide(map.header.height))) return;
+    stream.RequireRange(text::fieldWidth, map.header.width, 1, MapHeader::largestSide);
+    if (!stream.RequireRange(text::fieldHeight, map.header.height, 1, MapHeader::largestSide)) return;
     const size_t cells = static_cast<size_t>(map.header.width) * map.header.height;
-    if (!stream.Require(cells * MapData::layerCount * sizeof(int32_t) <= stream.Remaining())) return;
+    if (!stream.RequireBytes(cells * MapData::layerCount * sizeof(int32_t))) return;
     for (std::vector<int32_t>& layer : map.layers) {
         layer.resize(cells);
         stream.Int32Array(layer);
@@ -41,16 +41,16 @@ bool LoadMapFile(MapData& map, std::string_view name) {
             map = std::move(loaded);
             return true;
         case DataFileState::Missing:
-            return Refuse(FormatBuiltinText(text::mapFileIsMissing, result.where));
+            return Refuse(result.Explain(text::mapFileIsMissing));
         case DataFileState::BadChecksum:
             return false;
         default:
-            return Refuse(FormatBuiltinText(text::mapFileIsDamaged, result.where));
+            return Refuse(result.Explain(text::mapFileIsDamaged));
     }
 }
 
 void Fields(SaveDataStream& stream, EventPage& page) {
-    stream.Records(page.conditions);
+    stream.Records(page.conditions, text::placeCondition);
     stream.Int32(page.graphicNumber);
     stream.Text32(page.graphicName);
     stream.Byte(page.direction);
@@ -61,17 +61,18 @@ void Fields(SaveDataStream& stream, EventPage& page) {
     stream.Byte(page.widenX);
     stream.Byte(page.widenY);
     stream.Byte(page.startType);
-    stream.Require(page.startType <= StartType::EventTouch);
+    stream.RequireRange(text::fieldStart, page.startType, 0, StartType::EventTouch);
     Fields(stream, page.route);
     Fields(stream, page.commands);
 }
 
 void Fields(SaveDataStream& stream, MapEventData& event) {
     stream.Int32(event.id);
-    stream.Require(event.id >= 0 && event.id <= largestEventId);
+    stream.RequireRange(text::fieldId, event.id, 0, largestEventId);
     stream.Text32(event.name);
     stream.Int32s(event.x, event.y);
-    stream.Records(event.pages);
+    stream.Records(event.pages, text::placePage);
+    stream.NamePlace(text::placeEvent, event.id);
 }
 
 void Fields(SaveDataStream& stream, MapData& map) {
@@ -81,5 +82,6 @@ void Fields(SaveDataStream& stream, MapData& map) {
     stream.Records(map.events);
     if (!stream.IsReading()) return;
     std::ranges::sort(map.events, {}, &MapEventData::id);
-    stream.Require(std::ranges::adjacent_find(map.events, {}, &MapEventData::id) == map.events.end());
+    const auto twice = std::ranges::adjacent_find(map.events, {}, &MapEventData::id);
+    if (twice != map.events.end()) stream.Require(false, text::ruleEventTwice, twice->id);
 }

@@ -15,6 +15,6 @@ void Fields(SaveDataStream& stream, MoveRouteData& route) {
     stream.Byte(route.moveFrequency);
     stream.Byte(route.options);
     stream.Byte(route.flags);
-    stream.Records(route.steps);
-    stream.Require(route.steps.size() <= MoveRouteData::mostSteps);
+    stream.Records(route.steps, text::placeStep);
+    stream.RequireRange(text::fieldSteps, route.steps.size(), 0, MoveRouteData::mostSteps);
 }

@@ -3,20 +3,34 @@
 #include "Strings.h"
 #include "TextConvert.h"
 
+void SaveDataStream::Refuse(std::string rule) {
+    rule_ = std::move(rule);
+    good_ = false;
+}
+
+void SaveDataStream::NamePlace(PlaceName place, int number) {
+    if (!good_) places_.insert(0, FormatBuiltinText(place, number) + (places_.empty() ? "" : ", "));
+}
+
+bool SaveDataStream::RequireBetween(const char16_t* field, int64_t value, int lowest, int highest) {
+    if (value >= lowest && value <= highest) return good_;
+    return Require(false, text::ruleRange, GetBuiltinText(field), lowest, highest, ClampToInt(value));
+}
+
 bool SaveDataStream::Pass(uint64_t& bits, size_t size) {
     if (!IsReading()) {
         for (size_t byte = 0; mode_ == Mode::Write && byte < size; ++byte) written_.push_back(bits >> 8 * byte & 0xFF);
         position_ += size;
         return false;
     }
-    if (!Require(size <= Remaining())) return false;
+    if (!RequireBytes(size)) return false;
     bits = 0;
     for (size_t byte = 0; byte < size; ++byte) bits |= uint64_t{source_[position_++]} << 8 * byte;
     return true;
 }
 
 void SaveDataStream::Skip(size_t bytes) {
-    if (IsReading() && !Require(bytes <= Remaining())) return;
+    if (IsReading() && !RequireBytes(bytes)) return;
     if (mode_ == Mode::Write) written_.resize(written_.size() + bytes);
     position_ += bytes;
 }
@@ -44,7 +58,7 @@ void SaveDataStream::Text32(std::string& text) { Text<int32_t>(text, !utf8); }
 void SaveDataStream::UnconvertedText16(std::string& text) { Text<int16_t>(text, false); }
 
 void SaveDataStream::Int32Array(std::span<int32_t> cells) {
-    if (IsReading() && !Require(cells.size_bytes() <= Remaining())) return;
+    if (IsReading() && !RequireBytes(cells.size_bytes())) return;
     for (int32_t& cell : cells) Int32(cell);
 }
 

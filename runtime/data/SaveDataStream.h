@@ -6,6 +6,7 @@
 #include <type_traits>
 #include <vector>
 
+#include "BuiltinText.h"
 #include "Numbers.h"
 #include "SaveVersions.h"
 
@@ -27,8 +28,27 @@ public:
     bool IsReading() const { return mode_ == Mode::Read; }
     bool Good() const { return good_; }
     void Fail() { good_ = false; }
-    // Fails a stream that is read when its values make no sense. Gives Good().
-    bool Require(bool sensible) { return good_ = good_ && (sensible || !IsReading()); }
+
+    // Each of these fails a stream that is read when its values break a rule, and gives Good().
+    bool Require(bool sensible) { return Require(sensible, text::ruleSensible, static_cast<int64_t>(position_)); }
+    template <class... Arguments>
+    bool Require(bool kept, BuiltinFormat<std::type_identity_t<Arguments>...> rule, const Arguments&... arguments) {
+        if (!kept && good_ && IsReading()) Refuse(FormatBuiltinText<Arguments...>(rule, arguments...));
+        return good_;
+    }
+    bool RequireRange(const char16_t* field, auto value, auto lowest, auto highest) {
+        return RequireBetween(field, static_cast<int64_t>(value), static_cast<int>(lowest), static_cast<int>(highest));
+    }
+    bool RequireBytes(size_t count) {
+        return Require(count <= Remaining(), text::ruleEndsEarly, static_cast<int64_t>(source_.size()));
+    }
+
+    // The first rule that was broken, behind the places that hold it: "event 3, page 0: ...".
+    std::string Fault() const { return places_.empty() ? rule_ : places_ + ": " + rule_; }
+    void Refuse(std::string rule);
+    // For the end of a record: if the stream has failed in it, its name goes before those of the places inside it.
+    using PlaceName = BuiltinFormat<int>;
+    void NamePlace(PlaceName place, int number);
 
     size_t Position() const { return position_; }
     size_t Remaining() const { return source_.size() - position_; }  // of a stream that is read
@@ -55,9 +75,20 @@ public:
     // others one by one, so that a false count costs no memory. Each element must take at least a byte.
     void List16(auto& list, const auto& fields) { List<int16_t>(list, fields); }
     void List32(auto& list, const auto& fields) { List<int32_t>(list, fields); }
+    // The same, and a fault names the element by its index.
+    void List32(auto& list, PlaceName place, const auto& fields) {
+        int index = 0;
+        List32(list, [&](auto& element) {
+            fields(element);
+            NamePlace(place, index++);
+        });
+    }
     // Elements that have a `Fields` of their own, numbers, and texts.
     void Records(auto& list) {
         List32(list, [this](auto& element) { Fields(*this, element); });
+    }
+    void Records(auto& list, PlaceName place) {
+        List32(list, place, [this](auto& element) { Fields(*this, element); });
     }
     void Int32List(std::vector<int32_t>& list);
     void Text32List(std::vector<std::string>& list);
@@ -69,13 +100,15 @@ public:
         Stored stored = IsReading() ? 0 : static_cast<Stored>(count);
         Number<Stored>(stored);
         const bool fits = stored >= 0 && (!IsReading() || static_cast<size_t>(stored) <= Remaining() / smallestElement);
-        return Require(fits) ? static_cast<size_t>(stored) : 0;
+        const bool good = Require(fits, text::ruleCount, int64_t{stored}, static_cast<int64_t>(position_));
+        return good ? static_cast<size_t>(stored) : 0;
     }
 
 private:
     enum class Mode { Write, Measure, Read };
     SaveDataStream(Mode mode, std::span<const uint8_t> source) : mode_(mode), source_(source) {}
 
+    bool RequireBetween(const char16_t* field, int64_t value, int lowest, int highest);
     bool Pass(uint64_t& bits, size_t size);  // true when it has read them
     template <class Length>
     void Text(std::string& text, bool convert);
@@ -106,6 +139,7 @@ private:
     std::vector<uint8_t> written_;
     size_t position_ = 0;
     bool good_ = true;
+    std::string places_, rule_;
 };
 
 // The game's data files are made of the same fields.

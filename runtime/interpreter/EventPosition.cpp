@@ -1,6 +1,7 @@
 #include "EventPosition.h"
 
 #include "BuiltinText.h"
+#include "DebugWindow.h"
 #include "ErrorReport.h"
 
 EventPosition runningEventPosition;
@@ -15,3 +16,5 @@ std::string FormatEventLocation() {
 void ReportEventError(const std::string& first, const std::string& second) {
     ShowErrorBox(first, second, FormatEventLocation());
 }
+
+void HintAtEvent(const std::string& line) { AddTestPlayHint(line + "  " + FormatEventLocation()); }

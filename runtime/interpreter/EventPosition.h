@@ -19,3 +19,6 @@ std::string FormatEventLocation();
 
 // Shows the error box with the running event's location as its last line.
 void ReportEventError(const std::string& first, const std::string& second = {});
+
+// Gives a test play's debug window a hint, with the running event's location behind it.
+void HintAtEvent(const std::string& line);

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "BuiltinText.h"
 #include "CommonEventData.h"
+#include "DebugWindow.h"
 #include "Game_Variables.h"
 #include "InterpreterClients.h"
 #include "MapData.h"
@@ -51,6 +53,7 @@ void StartPendingEvent(Game_Interpreter& interpreter) {
         const bool autorun = commonEvents[index].trigger == CommonEventTrigger::Autorun;
         if (autorun && StartCommonEventIfDue(interpreter, index)) return;
     }
+    if (gameVariables.currentMap < 0) AddTestPlayHint(GetBuiltinText(text::hintNoAutorun));
     StartRequestedMapEvent(interpreter);
 }
 

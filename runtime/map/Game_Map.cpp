@@ -75,6 +75,11 @@ std::vector<ParallelCommonEvent> PrepareParallelCommonEvents() {
 
 }  // namespace
 
+bool HasMapFile(int mapId) {
+    return mapId >= 0 && mapId < GetDbDataCount(systemDatabase, systemType::maps) &&
+           !TextOfMap(mapId, FileName).empty();
+}
+
 bool Game_Map::SetupMapEvents(int id) {
     MapData data;
     if (!LoadMapOrQuit(data, id)) return false;

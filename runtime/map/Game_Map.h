@@ -110,3 +110,5 @@ struct Game_Map {
 };
 
 extern Game_Map gameMap;
+
+bool HasMapFile(int mapId);  // the system database has such a row, and it names a file

@@ -43,28 +43,28 @@ CachedGraphic Divide(CachedGraphic graphic, CellGrid grid) {
 }
 
 // The graph of an image that is to be cached; -1 after the failure has been reported.
-int ReadGraph(const std::string& name) {
-    const auto path = ResolveDataFile(name);
-    if (!path) return -1;
+int ReadGraph(const std::string& name, const std::string& user) {
+    if (!ResolveDataFile(name)) return -1;
     const auto file = ReadDataFile(name);
     if (!file) {
-        ShowErrorBox(GetBuiltinText(text::graphicIsMissing), FormatBuiltinText(text::missingGraphicPath, *path),
+        ShowErrorBox(GetBuiltinText(text::graphicIsMissing),
+                     FormatBuiltinText(text::missingGraphicPath, DataFolder() + name) + user,
                      GetBuiltinText(text::readErrorMayCrash));
         return -1;
     }
     const int graph = qz::CreateGraphFromImageInMemory(*file);
     if (graph >= 0) return graph;
     if (IsMovieFileName(name)) {
-        ShowErrorBox(GetBuiltinText(text::graphicIsAMovie), name);
+        ShowErrorBox(GetBuiltinText(text::graphicIsAMovie), name, user);
     } else {
-        ShowErrorBox(GetBuiltinText(text::cannotAccessFile), GetBuiltinText(text::runAsAdministrator), name);
+        ShowErrorBox(FormatBuiltinText(text::fileIsNoImage, DataFolder() + name), user);
     }
     return -1;
 }
 
-bool LoadEntry(const std::string& name, const auto& gridOfImage) {
+bool LoadEntry(const std::string& name, const std::string& user, const auto& gridOfImage) {
     if (name.empty() || cache.entryByName.contains(name)) return true;
-    const int graph = ReadGraph(name);
+    const int graph = ReadGraph(name, user);
     if (graph < 0) return false;
     const CachedGraphic whole = WholeImage(graph);
     cache.entryByName.emplace(name, static_cast<int>(cache.entries.size()));
@@ -74,12 +74,12 @@ bool LoadEntry(const std::string& name, const auto& gridOfImage) {
 
 }  // namespace
 
-bool LoadGraphic(const std::string& name, CellGrid grid) {
-    return LoadEntry(name, [grid](const CachedGraphic&) { return grid; });
+bool LoadGraphic(const std::string& name, CellGrid grid, const std::string& user) {
+    return LoadEntry(name, user, [grid](const CachedGraphic&) { return grid; });
 }
 
 bool LoadGraphic(const std::string& name, CellSize size) {
-    return LoadEntry(name, [size](const CachedGraphic& image) {
+    return LoadEntry(name, {}, [size](const CachedGraphic& image) {
         return CellGrid{image.width / std::max(size.width, 1), image.height / std::max(size.height, 1)};
     });
 }
@@ -112,7 +112,7 @@ bool ReLoadGraphic(GraphicsReload reason) {
     for (const auto& [name, entry] : cache.entryByName) {
         const auto file = ReadDataFile(name);
         if (!file) {
-            ShowErrorBox(FormatBuiltinText(text::reloadedGraphicIsMissing, DataPath() + name, name),
+            ShowErrorBox(FormatBuiltinText(text::reloadedGraphicIsMissing, DataFolder() + name, name),
                          GetBuiltinText(text::fileReadErrorTitle));
             return false;
         }
@@ -132,7 +132,7 @@ int LoadDividedGraphic(const std::string& name, CellGrid grid, std::vector<int>*
     if (!path) return -1;
     if (!DataFileExists(name)) {
         if (!quiet) {
-            ShowErrorBox(FormatBuiltinText(text::dividedGraphicIsMissing, *path, grid.columns, grid.rows),
+            ShowErrorBox(FormatBuiltinText(text::dividedGraphicIsMissing, DataFolder() + name, grid.columns, grid.rows),
                          GetBuiltinText(text::fileReadErrorTitle));
         }
         return -1;

@@ -13,6 +13,7 @@
 #include "LongWork.h"
 #include "PictureSave.h"
 #include "QzWindow.h"
+#include "Strings.h"
 
 namespace {
 
@@ -21,6 +22,11 @@ constexpr size_t mostPendingSaves = 8;
 
 std::map<std::string, Game_SaveSnapshot, std::less<>> pendingSaves;
 std::optional<std::string> requestedLoad;
+
+struct LastSave {
+    std::string name;
+    bool written = false;
+} lastSave;
 
 std::string SaveErrorTitle() { return GetBuiltinText(text::saveErrorTitle); }
 
@@ -33,7 +39,10 @@ bool AcceptName(std::string_view name) {
 void WriteSave(const std::string& name, Game_SaveSnapshot& snapshot) {
     const auto file = PackDataFile(DataFileKind::Save, [&](auto& stream) { WriteSnapshot(stream, snapshot); });
     const WriteResult result = file ? WriteGameFile(name, *file) : WriteResult::Failed;
-    if (result == WriteResult::NoSpace) {
+    if (name == lastSave.name) lastSave.written = result == WriteResult::Done;
+    if (result == WriteResult::OutsideGame) {
+        ShowErrorBox(GetBuiltinText(text::cannotWriteOutsideGame), GetBuiltinText(text::linkLeavesGame), name);
+    } else if (result == WriteResult::NoSpace) {
         ShowErrorBox(GetBuiltinText(text::noSpaceForSave), GetBuiltinText(text::freeSomeSpace), name);
     } else if (result != WriteResult::Done) {
         ShowErrorBox(SaveErrorTitle(), GetBuiltinText(text::cannotWriteSave), name);
@@ -82,11 +91,15 @@ private:
 
 std::string SaveSlotName(int slot) { return FormatText("%s%.2i.sav", "Save/SaveData", slot); }
 
+std::string SaveFileName(std::string name) { return AsciiLowerCase(name).ends_with(".sav") ? name : name + ".sav"; }
+
 bool SaveGame(std::string_view name) {
+    lastSave = {};
     if (!AcceptName(name)) return false;
     ReportUnsavedPictures();
     if (pendingSaves.size() >= mostPendingSaves) WritePendingSaves();
     pendingSaves.insert_or_assign(std::string(name), Game_SaveSnapshot());
+    lastSave.name = name;
     lookUp();  // a copy of the game may be large
     return true;
 }
@@ -94,6 +107,11 @@ bool SaveGame(std::string_view name) {
 void WritePendingSaves() {
     // Taken out first, because the error box of a failure writes pending saves too.
     for (auto& [name, snapshot] : std::exchange(pendingSaves, {})) WriteSave(name, snapshot);
+}
+
+bool WasLastSaveWritten() {
+    WritePendingSaves();
+    return lastSave.written;
 }
 
 bool SaveExists(std::string_view name) { return pendingSaves.contains(name) || GameFileExists(name); }

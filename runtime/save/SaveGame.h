@@ -6,10 +6,13 @@
 // Saving and loading the whole game. Names are those of files in the game folder. Failures are reported here.
 
 std::string SaveSlotName(int slot);  // "Save/SaveData07.sav"
+// With ".sav" at its end, so that no name can stand for one of the game's own files.
+std::string SaveFileName(std::string name);
 
 // Takes a snapshot of the game as it is now, which is written when the frame ends. False when the name is refused.
 bool SaveGame(std::string_view name);
 void WritePendingSaves();
+bool WasLastSaveWritten();  // writes it now, if it still waits; false before the first
 
 bool SaveExists(std::string_view name);  // as a file or as a snapshot that waits
 

@@ -33,8 +33,9 @@ struct Script {
     }
 
     operator EventCommandList() const {
-        if (const auto list = EventCommandList::Decode(lines)) return *list;
-        throw std::logic_error("the blocks of a script don't nest");
+        const auto decoded = EventCommandList::Decode(lines);
+        if (const auto* fault = std::get_if<EventCommandList::Fault>(&decoded)) throw std::logic_error(fault->rule);
+        return std::get<EventCommandList>(decoded);
     }
 };
 

@@ -160,11 +160,14 @@ Script GoTo(MapNumber map, int x, int y, int direction) {
 }
 
 EventPage TravellersBook() {
+    const Script saved = {Play(Cue::Saved),
+                          Tell("Your journey is written down.\n{Continue} at the title brings you back here.",
+                               "旅の記録をつけた。\nタイトルの{つづきから}で、ここに戻れる。")};
     const Script save = {
         line::Save{saveSlot},
         If(setting::wasLoaded, Is::Equal, 1, Tell("Welcome back, {name}.", "おかえりなさい、{name}。"),
-           {Play(Cue::Saved), Tell("Your journey is written down.\n{Continue} at the title brings you back here.",
-                                   "旅の記録をつけた。\nタイトルの{つづきから}で、ここに戻れる。")}),
+           If(setting::wasSaved, Is::Equal, 1, saved,
+              Tell("The ink will not hold.\nThe game was not saved.", "インクがのらない。\nセーブできなかった。"))),
     };
     return Thing({}, "Things/Book.png",
                  Ask({"A book in which travellers write their way.\nSave the game?",

@@ -23,8 +23,10 @@ int ColumnsOf(int chipKind, bool withDiagonals) {
 }
 
 // False when the file can't be loaded; an empty name gives a sheet without an image.
-bool LoadSheet(SpriteSheet& sheet, const std::string& fileName, CellGrid grid) {
-    const bool loaded = LoadGraphic(fileName, grid);
+bool LoadSheet(SpriteSheet& sheet, const std::string& fileName, CellGrid grid, const Game_Character& character) {
+    const bool isEvent = !character.InParty();
+    const bool loaded =
+        LoadGraphic(fileName, grid, isEvent ? FormatBuiltinText(text::locationMapEvent, character.id) : "");
     const int entry = FindCachedGraphic(fileName);
     const CachedGraphic& image = CachedGraphicAt(entry);
     sheet = {fileName, entry, grid.columns, image.width / grid.columns, image.height / grid.rows};
@@ -68,14 +70,14 @@ void Game_CharacterSprite::LoadBody(const Game_Character& character) {
         body_ = {fileName, FindCachedGraphic(fileName), chipsPerRow, TileSize(), TileSize()};
     } else {
         body_.columns = ColumnsOf(chipKind_, character.eightDirectionChip);
-        LoadSheet(body_, fileName, Grid());
+        LoadSheet(body_, fileName, Grid(), character);
     }
 }
 
 void Game_CharacterSprite::LoadShadow(Game_Character& character) {
     character.shadowLoaded = character.shadowNumber;
     LoadSheet(shadow_, ShadowFileOf(character),
-              {ColumnsOf(ChipKind::Plain, character.eightDirectionChip), directionRows});
+              {ColumnsOf(ChipKind::Plain, character.eightDirectionChip), directionRows}, character);
 }
 
 void Game_CharacterSprite::LoadLayers(Game_Character& character) {
@@ -83,7 +85,7 @@ void Game_CharacterSprite::LoadLayers(Game_Character& character) {
     layers_.resize(character.layerNames.size());
     for (size_t index = 0; index < layers_.size(); ++index) {
         SpriteSheet& layer = layers_[index];
-        if (!LoadSheet(layer, character.layerNames[index], Grid())) {
+        if (!LoadSheet(layer, character.layerNames[index], Grid(), character)) {
             layerIsMissing_ = true;
             return;
         }

@@ -41,13 +41,16 @@ void LimitLoadedEffects() {
 }
 
 // The handle, or 0. Tracks are decoded as they play; effects are decoded now, and never loop.
-int CreateSound(SoundType type, const FileBytes& image) {
+int CreateSound(SoundType type, const std::string& name, const FileBytes& image) {
     const bool isEffect = type == SoundType::Se;
     if (isEffect) LimitLoadedEffects();
     qz::SetSoundLoadDataType(isEffect ? qz::SoundDataType::Decoded : qz::SoundDataType::Image);
     qz::SetSoundLoadIgnoreLoopTags(isEffect);
     const int handle = qz::LoadSoundFromMemoryImage(image.data(), image.size());
-    if (handle < 0) return 0;
+    if (handle < 0) {
+        HintAtEvent(FormatBuiltinText(text::hintUndecodableSound, DataFolder() + name));
+        return 0;
+    }
     LoadedSound& sound = soundManager.loaded[handle];
     sound.baseFrequency = qz::GetSoundHandleFrequency(handle);
     if (isEffect) {
@@ -75,7 +78,7 @@ void ReportMissingRowFile(SoundType type, int row, const std::string& name) {
     const int list = SoundDbType(type);
     ShowErrorBox(GetBuiltinText(text::soundReadErrorTitle),
                  name.empty() ? FormatBuiltinText(text::soundRowHasNoFile, list, row)
-                              : FormatBuiltinText(text::soundRowFileIsMissing, list, row, DataPath() + name),
+                              : FormatBuiltinText(text::soundRowFileIsMissing, list, row, DataFolder() + name),
                  FormatEventLocation());
 }
 
@@ -151,7 +154,7 @@ bool LoadSoundFromDb(SoundType type, int row) {
         ReportMisplacedMidi(type, name);
         return false;
     }
-    const int handle = CreateSound(type, *image);
+    const int handle = CreateSound(type, name, *image);
     if (handle == 0) return false;
     soundManager.List(type).handleById[row] = handle;
     return true;
@@ -166,7 +169,7 @@ void LoadSoundFile(SoundType type, int row, const std::string& name) {
     const auto image = ReadNamedSoundFile(name);
     if (!image) return;
     if (isMusic && IsMidiName(name)) return AddMidiSong(row, *image);
-    const int handle = CreateSound(type, *image);
+    const int handle = CreateSound(type, name, *image);
     if (handle != 0) NameHandles(type)[name] = handle;
 }
 

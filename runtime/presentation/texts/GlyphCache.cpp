@@ -4,11 +4,14 @@
 #include <vector>
 
 #include "BasicGameData.h"
+#include "BuiltinText.h"
+#include "DebugWindow.h"
 #include "ErrorReport.h"
 #include "Game_System.h"
 #include "Numbers.h"
 #include "QzFont.h"
 #include "QzGraphics.h"
+#include "RunState.h"
 #include "ScreenMetrics.h"
 
 Game_GlyphCache glyphCache;
@@ -49,6 +52,14 @@ const std::string& OwnFaceOf(int slot) {
     return named ? basicGameData.fontNames[slot] : glyphCache.defaultFace;
 }
 
+// An author hears of a face that is named and not there.
+bool CheckFace(const std::string& face) {
+    if (face.empty()) return false;
+    if (qz::CheckFontNameInstalled(face.c_str(), qz::charSet::utf8)) return true;
+    AddTestPlayHint(FormatBuiltinText(text::hintUnknownFont, face));
+    return false;
+}
+
 int FontTypeOf(int edgeSize, FontSmoothing smoothing) {
     using namespace qz;
     if (smoothing == FontSmoothing::Plain) return edgeSize > 0 ? QZ_FONTTYPE_EDGE : QZ_FONTTYPE_NORMAL;
@@ -83,6 +94,7 @@ void SelectDefaultFont() {
     ChooseDefaultFace();
     gameSystem.inputBoxFace = glyphCache.defaultFace;
     for (int slot = 0; slot < textFontSlots; ++slot) glyphCache.faces[slot] = OwnFaceOf(slot);
+    if (TestPlayMode()) std::ranges::for_each(basicGameData.fontNames, CheckFace);
 
     qz::SetDefaultFontSize(defaultFontSize);
     qz::SetDefaultFontThickness(defaultFontThickness);
@@ -97,7 +109,7 @@ void SelectDefaultFont() {
 
 void SetFontName(int slot, std::string face) {
     if (!HasIndex(gameSystem.fontNames, slot)) return;
-    const bool installed = !face.empty() && qz::CheckFontNameInstalled(face.c_str(), qz::charSet::utf8);
+    const bool installed = CheckFace(face);
     gameSystem.fontFlags[slot] = installed ? 1 : face.empty() ? 0 : -1;
     (slot == inputBoxFontSlot ? gameSystem.inputBoxFace : glyphCache.faces[slot]) = installed ? face : OwnFaceOf(slot);
     gameSystem.fontNames[slot] = std::move(face);

@@ -213,7 +213,9 @@ Script HostileScripts::Command(int depth, bool inLoop) {
             return inLoop ? line : Repeat(2, line);
         default:
             // What divides or closes a block comes with that block.
-            return EventCommandList::Decode(line.lines) ? line : Command(depth, inLoop);
+            return std::holds_alternative<EventCommandList>(EventCommandList::Decode(line.lines))
+                       ? line
+                       : Command(depth, inLoop);
     }
 }
 

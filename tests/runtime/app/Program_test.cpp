@@ -19,8 +19,11 @@
 #include "QzWindow.h"
 #include "ScreenMetrics.h"
 #include "ScriptFlow.h"
+#include "ScriptMap.h"
 #include "ScriptPicture.h"
+#include "ScriptSound.h"
 #include "ScriptVariable.h"
+#include "TextConvert.h"
 #include "kernel.h"
 #include "testing.h"
 #include "user.h"
@@ -137,6 +140,7 @@ TEST_F(ProgramTest, SaysWhyADamagedGameDoesNotPlay) {
         Write(file, bytes);
     };
     const auto makeForeign = [](const fs::path& file) { Write(file, "PK\3\4 something else"s); };
+    const auto makeAMap = [](const fs::path& file) { Write(file, Read("Data/Maps/Sand.mps")); };
     // The checksum is right, and the fields end early.
     const auto cutShort = [](const fs::path& file) {
         const auto kind = static_cast<DataFileKind>(Read(file)[4]);
@@ -149,11 +153,13 @@ TEST_F(ProgramTest, SaysWhyADamagedGameDoesNotPlay) {
     } cases[] = {
         {"Data", remove, "data folder could not be found"},
         {"Data/BasicData/Game.dat", remove, "Cannot find data file Data/BasicData/Game.dat"},
-        {"Data/BasicData/Game.dat", makeForeign, "could not be read or recognized"},
-        {"Data/BasicData/Game.dat", cutShort, "Data/BasicData/Game.dat (+8)"},
+        {"Data/BasicData/Game.dat", makeForeign, "Game.dat\r\n\r\nthe file does not begin with \"VORN\""},
+        {"Data/BasicData/Game.dat", cutShort, "Data/BasicData/Game.dat\r\n\r\nthe fields end early, at byte 10"},
+        {"Data/BasicData/Game.dat", makeAMap, "the file's kind letter must be 'G', and is 'M'"},
+        {"Data/Pictures.vorn", makeForeign, "The archive Data/Pictures.vorn cannot be opened"},
         {"Data/BasicData/SysDataBase.dat", flipABit, "has been renamed"},
         {"Data/BasicData/DataBase.project", remove, "Cannot find database file"},
-        {"Data/BasicData/CDataBase.dat", cutShort, "CDataBase.dat (+8) is corrupted"},
+        {"Data/BasicData/CDataBase.dat", cutShort, "CDataBase.dat is corrupted"},
         {"Data/BasicData/CommonEvent.dat", remove, "common event file"},
         {"Data/BasicData/CommonEvent.dat", cutShort, "is broken"},
         {"Data/BasicData/TileSetData.dat", cutShort, "Failed to load"},
@@ -170,7 +176,84 @@ TEST_F(ProgramTest, SaysWhyADamagedGameDoesNotPlay) {
         EXPECT_EQ(EndProgram(), 1);
         EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr(message)));
         EXPECT_EQ(fs::remove(file + ".broken"s), damage == flipABit);
+        fs::remove(file);
     }
+}
+
+TEST_F(ProgramTest, NamesThePlaceAndTheRuleOfAFaultInTheData) {
+    AddOpening({Wait(1), Wait(123456)});
+    AddEvent(0, 1, 1, StartType::ActionKey, Wait(1));
+    game.maps[0].events[0].id = 7;
+    game.user.types = {{"Items", {{"Price", 0}}, {{{654321}}}}};
+    // Changes the byte that stands so far before a number, and mends the checksum.
+    const auto patch = [](const char* file, int32_t number, size_t before, char value) {
+        std::string bytes = Read(file);
+        bytes.at(bytes.find(std::string(reinterpret_cast<const char*>(&number), 4)) - before) = value;
+        Write(file, *PackDataFile(static_cast<DataFileKind>(bytes[4]), [&](SaveDataStream& stream) {
+                  for (char byte : bytes.substr(8, bytes.size() - 12)) stream.Byte(byte);
+              }));
+    };
+    const auto page = [this]() -> EventPage& { return game.maps[0].events[0].pages[0]; };
+    const struct {
+        std::function<void()> beforeWriting, afterWriting;
+        const char* fault;
+    } cases[] = {
+        {{},
+         [&] { patch("Data/BasicData/CommonEvent.dat", 123456, 9, 26); },
+         "common event 1, line 2: Jump needs 1 texts"},
+        {{},
+         [&] { patch("Data/BasicData/CommonEvent.dat", 123456, 1, 1); },
+         "common event 1, line 2: the count or length"},
+        {{},
+         [&] { patch("Data/BasicData/DataBase.dat", 654321, 1, 2); },
+         "type 0, row 0, item 0: the kind of a value must be 0 to 1, and is 2"},
+        {[&] { game.user.types[0].nameMode = DataNameMode{9}; }, {}, "type 0: the way its rows are named must be 0 to"},
+        {[&] { game.commonEvents[1].conditions[0].comparison = Comparison{9}; },
+         {},
+         "common event 1, condition 0: the comparison"},
+        {[&] { page().startType = StartType{5}; }, {}, "event 7, page 0: the way it starts must be 0 to 4, and is 5"},
+        {[&] { game.maps[0].events.push_back({.id = 7}); }, {}, "two events have the id 7"},
+        {[&] { game.maps[0].header.height = 0; }, {}, "the map's height must be 1 to"},
+    };
+    const GameData whole = game;
+    setenv("LC_ALL", "C", true);
+    for (const auto& [beforeWriting, afterWriting, fault] : cases) {
+        game = whole;
+        if (beforeWriting) beforeWriting();
+        WriteGame();
+        if (afterWriting) afterWriting();
+        EXPECT_FALSE(Start() && Frames(3));
+        EXPECT_EQ(EndProgram(), 1);
+        EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr(fault)));
+    }
+}
+
+TEST_F(ProgramTest, LeadsAnAuthorToTheMistakesOfAScript) {
+    game.basic.fontNames[1] = "No Such Face";
+    game.AddSystemRow(systemType::se, {"Hero.png"});
+    AddEvent(0, 1, 1, StartType::ActionKey, {});
+    game.maps[0].events[0].pages[0].graphicName = "Nobody.png";
+    AddOpening({Repeat(2, Jump("nowhere")), Play(SoundType::Se, 0), Play(SoundType::Se, 5000), StartWalk(33, {}),
+                Transfer(9, 0, 0), ShowImage(1, "Maps/Sand.mps"), Set(5, 1)});
+    WriteGame();
+    ASSERT_TRUE(Start({.testPlay = true, .debugWindow = true}) && Frames(10));
+    const std::string hints = GetDebugText();
+    for (const char* hint : {"[No Such Face]", "[nowhere] to jump to  Location: [CommonEv 1 Line 2]",
+                             "Data/Hero.png is no sound", "no sound in row 5000", "no character 33"}) {
+        EXPECT_THAT(hints, HasSubstr(hint));
+        EXPECT_EQ(hints.find(hint), hints.rfind(hint));
+    }
+    EXPECT_THAT(TakeErrors(), testing::UnorderedElementsAre(
+                                  HasSubstr("[Data/Nobody.png]\nMapEv 0"),
+                                  testing::AllOf(HasSubstr("row 9"), HasSubstr("CommonEv 1 Line 7")),
+                                  HasSubstr("\nData/Maps/Sand.mps is no image"), HasSubstr("no variable's ID > 5")));
+    EXPECT_THAT(hints, Not(HasSubstr("autorun")));
+    EndProgram();
+
+    game.commonEvents.clear();
+    WriteGame();
+    ASSERT_TRUE(Start({.testPlay = true, .debugWindow = true}) && Frames(2));
+    EXPECT_THAT(GetDebugText(), HasSubstr("no autorun common event"));
 }
 
 TEST_F(ProgramTest, TellsOfAStartThatFailed) {
@@ -178,12 +261,19 @@ TEST_F(ProgramTest, TellsOfAStartThatFailed) {
     win::testing::FailCall("CreateWindowExW");
     EXPECT_FALSE(Start());
     EXPECT_EQ(EndProgram(), 1);
-    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("could not be started")));
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("needs a screen")));
     EXPECT_THAT(Read("Game.ini"), HasSubstr("Start=0"));
 
     Write("Game.ini", "Start=1"s);
+    const win::HANDLE otherPlayer = win::CreateMutexW(nullptr, true, Utf8ToWide(gameFolders.game).c_str());
+    EXPECT_FALSE(Start());
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("already running")));
+    EXPECT_EQ(Read("Game.ini"), "Start=1") << "it is the other one's";
+    win::CloseHandle(otherPlayer);
+
+    win::testing::FailCall("GetDiskFreeSpaceExW");
     EXPECT_TRUE(Start());
-    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("The last start of the game failed")));
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("The last start of the game failed"), HasSubstr("disk space")));
 }
 
 TEST_F(ProgramTest, TakesItsWordsAndItsDataFromAnArchive) {
@@ -252,8 +342,8 @@ TEST_F(ProgramTest, ShowsAnErrorUntilAKeyAndThenGoesOn) {
     EXPECT_FALSE(Frames(200));
     EXPECT_EQ(EndProgram(), 0);
     const std::string log = Read("Game_ErrorLog.txt");
-    EXPECT_THAT(log, testing::AllOf(HasSubstr("commonEv 77"), HasSubstr("CommonEv 1"), HasSubstr("-----\r\n"),
-                                    HasSubstr("commonEv 78"), Not(HasSubstr("before"))));
+    EXPECT_THAT(log, testing::AllOf(HasSubstr("CommonEv 77"), HasSubstr("CommonEv 1"), HasSubstr("-----\r\n"),
+                                    HasSubstr("CommonEv 78"), Not(HasSubstr("before"))));
 }
 
 TEST_F(ProgramTest, KeepsWhatTheFunctionKeysChoose) {

@@ -13,8 +13,9 @@ TEST_F(GameFolderTest, NoNameLeadsOutOfIt) {
     Write("game/Data/a..b/..c.txt", "fine"s);
     gameFolders.game = "game/";
     const std::string absolute = (folder / "secret.txt").string();
-    for (const std::string& name : {"../secret.txt"s, "..\\secret.txt"s, "Data/../../secret.txt"s, ".. /secret.txt"s,
-                                    absolute, "Z:" + absolute, "\\\\host\\secret.txt"s, "a\0/b"s, ".."s}) {
+    for (const std::string& name :
+         {"../secret.txt"s, "..\\secret.txt"s, "Data/../../secret.txt"s, ".. /secret.txt"s, absolute, "Z:" + absolute,
+          "\\\\host\\secret.txt"s, "a\0/b"s, ".."s, "\xC0\xAE\xC0\xAE/secret.txt"s, "..\xE0\x80\xAFsecret.txt"s}) {
         SCOPED_TRACE(name);
         EXPECT_FALSE(ReadGameFile(name));
         EXPECT_FALSE(ReadDataFile(name));

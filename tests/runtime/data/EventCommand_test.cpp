@@ -15,23 +15,29 @@ namespace {
 Script Nested(int depth) { return depth == 0 ? Wait(1) : Loop(Nested(depth - 1)); }
 
 TEST(EventCommandList, RefusesWhatCouldNotBeRun) {
-    const std::pair<const char*, Script> damaged[] = {
-        {"an unknown code", Script(EventCommand{static_cast<EventCommandCode>(-5)})},
-        {"too few numbers", Script(EventCommand{EventCommandCode::Calculate, {1, 2, 3}})},
-        {"too few texts", Script(EventCommand{EventCommandCode::Jump})},
-        {"an indent without a block", Indented(Wait(1))},
-        {"a block without an indent", {line::Loop{}, Wait(1), line::EndLoop{}}},
-        {"an end at another indent", {line::Loop{}, Indented(line::EndLoop{})}},
-        {"a block left open", {line::Loop{}, Indented(Wait(1))}},
-        {"an end without a start", line::EndIf{}},
-        {"the end of another block", {line::Loop{}, line::EndIf{}}},
-        {"a case in a condition", {line::If{}, line::Case{}, line::EndIf{}}},
-        {"else twice", {line::If{}, line::Else{}, line::Else{}, line::EndIf{}}},
-        {"a break outside a loop", {Loop({}), If(0, Is::Equal, 0, Break())}},
-        {"too deep", Nested(indentLevels)},
+    uiLanguage = UiLanguage::English;
+    const auto faultOf = [](const Script& script) -> std::string {
+        const auto decoded = EventCommandList::Decode(script.lines);
+        const auto* fault = std::get_if<EventCommandList::Fault>(&decoded);
+        return fault ? std::to_string(fault->line) + ": " + fault->rule : "";
     };
-    for (const auto& [fault, script] : damaged) EXPECT_FALSE(EventCommandList::Decode(script.lines)) << fault;
-    EXPECT_TRUE(EventCommandList::Decode(Nested(indentLevels - 1).lines));
+    const std::pair<Script, std::string> cases[] = {
+        {Script(EventCommand{static_cast<EventCommandCode>(-5)}), "0: there is no command with the code -5"},
+        {Script(EventCommand{EventCommandCode::Calculate, {1, 2, 3}}), "0: Calculate needs 4 numbers, has 3"},
+        {Script(EventCommand{EventCommandCode::Jump}), "0: Jump needs 1 texts, has 0"},
+        {Indented(Wait(1)), "0: Wait needs the indent 0, has 1"},
+        {{line::Loop{}, Wait(1), line::EndLoop{}}, "1: Wait needs the indent 1, has 0"},
+        {{line::Loop{}, Indented(line::EndLoop{})}, "1: EndLoop needs the indent 0, has 1"},
+        {{line::Loop{}, Indented(Wait(1))}, "0: the block of Loop is never closed"},
+        {line::EndIf{}, "0: EndIf stands outside of its block"},
+        {{line::Loop{}, line::EndIf{}}, "1: EndIf stands outside of its block"},
+        {{line::If{}, line::Case{}, line::EndIf{}}, "1: Case stands outside of its block"},
+        {{line::If{}, line::Else{}, line::Else{}, line::EndIf{}}, "2: a condition has a second Else"},
+        {{Loop({}), If(0, Is::Equal, 0, Break())}, "3: Break stands outside of its block"},
+        {Nested(indentLevels), FormatText("%d: blocks nest more than %d deep", indentLevels, indentLevels - 1)},
+        {Nested(indentLevels - 1), ""},
+    };
+    for (const auto& [script, fault] : cases) EXPECT_EQ(faultOf(script), fault);
 }
 
 TEST(EventCommandList, IsStoredAsDocumentedAndCheckedWhenRead) {

@@ -102,7 +102,7 @@ int LoadPictureSourceUncached(const std::string& name) {
     const auto path = ResolveDataFile(name);
     if (!path) return -1;
     if (name.starts_with('<') || !DataFileExists(name)) {
-        ReportFileError(FormatBuiltinText(text::pictureFileIsMissing, *path));
+        ReportFileError(FormatBuiltinText(text::pictureFileIsMissing, DataFolder() + name));
         return -1;
     }
 
@@ -113,7 +113,7 @@ int LoadPictureSourceUncached(const std::string& name) {
         graph = qz::CreateGraphFromImageInMemory(*bytes);
     }
     if (graph == -1) {
-        ReportFileError(FormatBuiltinText(text::pictureFileIsNoImage, *path));
+        ReportFileError(FormatBuiltinText(text::fileIsNoImage, DataFolder() + name));
     }
     return graph;
 }
