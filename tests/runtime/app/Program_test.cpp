@@ -103,7 +103,7 @@ TEST_F(ProgramTest, SystemVariablesChangeTheWindowAndTheBackdrops) {
         SCOPED_TRACE(testing::Message() << variable << " = " << value);
         ASSERT_TRUE(Frames(3));
         WriteVariable(Sys(variable), value);
-        ASSERT_TRUE(Frames(3));
+        ASSERT_TRUE(Frames(7));  // a change of mode takes time, for which up to five frames in a row are skipped
         EXPECT_EQ(ReadVariable(Sys(variable)), value);
         EXPECT_EQ(TakePicture().At(0, 0) & 0x808080, strongChannels);
         EXPECT_EQ(bool(qz::IsWindowedMode()), windowed);
