@@ -116,14 +116,21 @@ struct YuvToRgbFilter {
 
 // These need a device with shaders. Without one the picture stays as it is.
 
+// These two scale the whole source, into the top left corner of the destination.
 struct BicubicFilter {
     int width = 0, height = 0;
 };
 struct Lanczos3Filter {
     int width = 0, height = 0;
 };
+
+// These need Direct3D 11.
+
+// Tints the corners of a 3D scene. The source holds its normals in view space as colours, and `depthGraph`, a render
+// target with a depth buffer of 24 bits or more, the scene itself as the camera sees it now.
 struct SsaoFilter {
     int depthGraph = -1;
+    // How far around a point is looked; from how near to how far in front of it the scene hides it; and a factor.
     std::array<float, 4> occlusion{};
     uint32_t color = 0;
     float mixStrength = 0;
@@ -138,7 +145,8 @@ using GraphFilter = std::variant<GaussFilter, DownScaleFilter, HsbFilter, Bright
                                  BicubicFilter, Lanczos3Filter, SsaoFilter, FloatColorScaleFilter>;
 
 // 0, also when nothing of the rectangle lies within both graphs, and when a filter could not do its work; -1 for what
-// is no graph, for an empty rectangle, and for a chrominance graph of another size.
+// is no graph, for an empty rectangle, for a chrominance graph of another size, and when a device has no room for
+// the graphs that it works in.
 
 int ApplyGraphFilter(int graph, const GraphFilter& filter);
 int ApplyGraphFilterTo(int source, int destination, const GraphFilter& filter);

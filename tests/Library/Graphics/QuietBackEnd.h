@@ -29,8 +29,8 @@ public:
     }
     int CopyGraphArea(const RenderTarget&, const RECT&, int, int, const GraphRecord&) override { return 0; }
     bool FillGraph(const GraphRecord&, const ColorRGBA&) override { return false; }
-    bool FilterGraph(const GraphFilterPass&) override { return false; }
-    bool BlendGraphs(const GraphBlendPass&) override { return false; }
+    std::optional<int> FilterGraph(const GraphFilterPass&) override { return std::nullopt; }
+    std::optional<int> BlendGraphs(const GraphBlendPass&) override { return std::nullopt; }
 
     int DrawGraph(int, int, const DrawnGraph&) override { return 0; }
     int DrawGraph(PointF, const DrawnGraph&) override { return 0; }

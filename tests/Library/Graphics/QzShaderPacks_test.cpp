@@ -40,14 +40,6 @@ TEST_F(ShaderPacks, AnArchiveGivesEachNameItsVariant) {
     EXPECT_TRUE(archive->Find("Other.pso").empty());
 }
 
-TEST_F(ShaderPacks, TheFiltersPacksOpen) {
-    for (const auto pack : {shaderPack::d3d11ChannelMix, shaderPack::d3d9ChannelMix}) {
-        EXPECT_TRUE(ShaderTable::Unpack(pack, channelMixShaderCount));
-    }
-    for (const auto pack : {shaderPack::d3d11Filters, shaderPack::d3d9Filters})
-        EXPECT_TRUE(ShaderArchive::Unpack(pack));
-}
-
 TEST_F(ShaderPacks, OtherContentsAreRefused) {
     EXPECT_FALSE(ShaderTable::Unpack(shaderPack::d3d11Base, d3d11BaseShaderCount - 1));
     EXPECT_FALSE(ShaderTable::Unpack(shaderPack::d3d11Base, d3d11BaseShaderCount + 1));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 
 #include "QzGraphicsTypes.h"
@@ -71,10 +72,10 @@ public:
                             const RECT& area, bool colorKeyTransparency) = 0;
     virtual int CopyGraphArea(const RenderTarget& source, const RECT& area, int x, int y,
                               const GraphRecord& destination) = 0;
-    // False leaves these to the front end, which does them on the processor.
+    // False or nothing leaves these to the front end, which does them on the processor.
     virtual bool FillGraph(const GraphRecord& graph, const ColorRGBA& color) = 0;
-    virtual bool FilterGraph(const GraphFilterPass& pass) = 0;
-    virtual bool BlendGraphs(const GraphBlendPass& pass) = 0;
+    virtual std::optional<int> FilterGraph(const GraphFilterPass& pass) = 0;
+    virtual std::optional<int> BlendGraphs(const GraphBlendPass& pass) = 0;
 
     // Graphs. The forms with whole numbers, and quadrangles of `wholePixels`, meet the pixels exactly. For a single
     // draw `drawState.area` may be narrower than at the last call of SetDrawArea, so draws are cut before they join a

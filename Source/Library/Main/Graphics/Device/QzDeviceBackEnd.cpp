@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "QzFilterResources.h"
 #include "QzGraphicsCamera.h"
 #include "QzGraphicsLight.h"
 #include "QzGraphicsState.h"
@@ -12,6 +13,7 @@
 namespace qz {
 
 int DeviceBackEnd::ResetDeviceState() {
+    ResetGraphFilterShaderTable();
     ForgetSetup();
     drawColor_ = 0xFFFFFFFF;
     area_ = {0, 0, screenSettings.width, screenSettings.height};

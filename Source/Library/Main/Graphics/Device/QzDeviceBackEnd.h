@@ -48,6 +48,19 @@ struct MaskedCopy {
     Surface destination;
 };
 
+// One quad of a filter. It replaces the destination's pixels, alpha included, whatever the draw state says.
+using FilterRow = std::array<float, 4>;
+struct FilterDraw {
+    const ShaderRecord& shader;
+    std::span<const FilterRow> constants;          // from the first row or register on
+    std::array<const DeviceTexture*, 3> textures;  // the first is the source; the others may be null
+    bool readsDepth;                               // the depth buffer of the second, in place of its colours
+    bool linear;
+    RECT from;  // texels of the source
+    Surface destination;
+    RECT to;
+};
+
 // Each function that returns an int returns 0, or -1 on failure. Those that a back end supplies are called only while
 // it has a device, and with an empty batch.
 class DeviceBackEnd : public GraphicsBackEnd {
@@ -115,8 +128,8 @@ public:
     int UploadImage(GraphSource& destination, int x, int y, const BaseImage& image, const BaseImage* alphaImage,
                     const RECT& area, bool colorKeyTransparency) final;
     int CopyGraphArea(const RenderTarget& source, const RECT& area, int x, int y, const GraphRecord& destination) final;
-    bool FilterGraph(const GraphFilterPass&) override { return false; }
-    bool BlendGraphs(const GraphBlendPass&) override { return false; }
+    std::optional<int> FilterGraph(const GraphFilterPass& pass) final;
+    std::optional<int> BlendGraphs(const GraphBlendPass& pass) final;
 
     int DrawGraph(int x, int y, const DrawnGraph& graph) final;
     int DrawGraph(PointF position, const DrawnGraph& graph) final;
@@ -197,6 +210,11 @@ public:
     virtual std::optional<MaskSurfaces> CreateMaskSurfaces(int width, int height) = 0;
     virtual int WriteMaskImage(DeviceTexture& image, const RECT& area) = 0;  // from the bytes of `maskScreen`
     virtual int CopyThroughMask(const MaskedCopy& copy) = 0;                 // RebindDrawTarget follows
+
+    // The code of a filter's shader, by its file name or its slot; empty when the packs lack it.
+    virtual std::span<const uint8_t> FindFilterShader(const char* name) = 0;
+    virtual std::span<const uint8_t> FindChannelMixShader(size_t slot) = 0;
+    virtual int DrawFilterPass(const FilterDraw& draw) = 0;  // it leaves the state as it was
 
     // While it is on, setters send also what hasn't changed.
     bool reapplying = false;

@@ -145,6 +145,11 @@ int EnableZBuffer3D(bool enable) {
     return 0;
 }
 
+int SetGraphFilterSwitch(bool on) {
+    drawState.graphFilterSwitch = on;
+    return 0;
+}
+
 int EnableFog(bool enable) {
     if (enable == drawState.fog.enabled) return 0;
     backEnd->FlushDrawBatch();

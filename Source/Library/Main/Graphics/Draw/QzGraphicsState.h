@@ -45,6 +45,8 @@ int SetTextureAddressMode(TextureAddress u, TextureAddress v, int stage);  // -1
 
 int SetMaxAnisotropy(int anisotropy);
 
+int SetGraphFilterSwitch(bool on);  // is only kept
+
 // These count for 3D draws.
 int SetCullMode(CullMode mode);
 int EnableZBuffer3D(bool enable);

@@ -32,9 +32,7 @@ void BlendOnProcessor(const GraphBlendPass& pass) {
 }  // namespace
 
 int ApplyGraphBlend(int graph, int blendGraph, const GraphBlend& blend) {
-    const GraphRecord* record = LookupGraph(graph);
-    if (!record) return -1;
-    return ApplyGraphBlendRect(graph, blendGraph, graph, {0, 0, record->width, record->height}, {}, 0, 0, blend);
+    return ApplyGraphBlendRect(graph, blendGraph, graph, AreaOfPicture(graph), {}, 0, 0, blend);
 }
 
 int ApplyGraphBlendRect(int source, int blendGraph, int destination, const RECT& area, POINT blendPosition, int x,
@@ -49,7 +47,8 @@ int ApplyGraphBlendRect(int source, int blendGraph, int destination, const RECT&
     const POINT position{MovedAlong(blendPosition.x, area.left, clipped->area.left),
                          MovedAlong(blendPosition.y, area.top, clipped->area.top)};
     const GraphBlendPass pass{*clipped, blend, blendGraph, position};
-    if (!backEnd->BlendGraphs(pass)) BlendOnProcessor(pass);
+    if (const auto result = backEnd->BlendGraphs(pass)) return *result;
+    BlendOnProcessor(pass);
     return 0;
 }
 

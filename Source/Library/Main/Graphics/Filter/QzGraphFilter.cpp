@@ -29,15 +29,11 @@ struct SoftwareFilter {
     }
 
     void operator()(const DownScaleFilter& filter) const {
-        BaseImage image, empty;
+        BaseImage image;
         if (!Read(image)) return;
         FilterImage(image, filter);
         if (image.width == 0 || image.height == 0) return;
-        if (pass.source == pass.destination) {
-            if (CreateBaseImageARGB8(pass.Width(), pass.Height(), empty) < 0) return;
-            FillBaseImage(empty, 0, 0, 0, 0);
-            WriteBaseImageToTarget(empty, WholeOf(empty), pass.area.left, pass.area.top, pass.source);
-        }
+        if (pass.source == pass.destination) ClearGraphRect(pass.source, pass.area);
         Write(image);
     }
 
@@ -58,7 +54,7 @@ struct SoftwareFilter {
     }
 
     void operator()(const YuvToRgbFilter& filter) const {
-        const RECT luma = WholeOf(*LookupGraph(pass.source));
+        const RECT luma = AreaOfPicture(pass.source);
         if (filter.alphaOnRight && pass.area != RECT{0, 0, luma.right / 2, luma.bottom}) return;
         const GraphRecord* chroma = LookupGraph(filter.uvGraph);
         BaseImage image, samples;
@@ -83,9 +79,7 @@ bool Samples(int samples, int pixels) { return samples == pixels || samples == p
 int ApplyGraphFilter(int graph, const GraphFilter& filter) { return ApplyGraphFilterTo(graph, graph, filter); }
 
 int ApplyGraphFilterTo(int source, int destination, const GraphFilter& filter) {
-    const GraphRecord* graph = LookupGraph(source);
-    if (!graph) return -1;
-    return ApplyGraphFilterRect(source, destination, WholeOf(*graph), 0, 0, filter);
+    return ApplyGraphFilterRect(source, destination, AreaOfPicture(source), 0, 0, filter);
 }
 
 int ApplyGraphFilterRect(int source, int destination, const RECT& area, int x, int y, const GraphFilter& filter) {
@@ -96,12 +90,14 @@ int ApplyGraphFilterRect(int source, int destination, const RECT& area, int x, i
 
     const auto* yuv = std::get_if<YuvToRgbFilter>(&filter);
     if (yuv && yuv->uvGraph != -1) {
-        const GraphRecord *graph = LookupGraph(source), *chroma = LookupGraph(yuv->uvGraph);
-        if (!chroma || !Samples(chroma->width, graph->width) || !Samples(chroma->height, graph->height)) return -1;
+        const RECT luma = AreaOfPicture(source);
+        const GraphRecord* chroma = LookupGraph(yuv->uvGraph);
+        if (!chroma || !Samples(chroma->width, luma.right) || !Samples(chroma->height, luma.bottom)) return -1;
     }
 
     const GraphFilterPass pass{*clipped, filter};
-    if (!backEnd->FilterGraph(pass)) std::visit(SoftwareFilter{pass}, filter);
+    if (const auto result = backEnd->FilterGraph(pass)) return *result;
+    std::visit(SoftwareFilter{pass}, filter);
     return 0;
 }
 

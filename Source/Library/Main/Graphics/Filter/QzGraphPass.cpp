@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "QzDeviceBuffers.h"
 #include "QzGraph.h"
 #include "QzGraphicsClients.h"
 #include "QzGraphicsDraw.h"
@@ -48,17 +49,25 @@ void DrawOverBackScreen(const BaseImage& image, const RECT& area, int x, int y) 
 
 }  // namespace
 
+RECT AreaOfPicture(int handle) {
+    RECT area;
+    QueryGraphSize(handle, &area.right, &area.bottom);
+    return area;
+}
+
 bool CanRunGraphPass(int source, int destination, const RECT& area) {
-    return LookupGraph(source) && (destination == backScreen || LookupGraph(destination)) && !IsEmptyRect(area);
+    const auto isPicture = [](int handle) { return LookupGraph(handle) || LookupShadowMap(handle); };
+    return isPicture(source) && (destination == backScreen || isPicture(destination)) && !IsEmptyRect(area);
 }
 
 std::optional<GraphPass> BeginGraphPass(const GraphPass& pass, int divisor) {
-    const GraphRecord& graph = *LookupGraph(pass.source);
-    if (graph.source->movie >= 0) UpdateMovieFrame(graph.source->movie);
+    const GraphRecord* graph = LookupGraph(pass.source);
+    if (graph && graph->source->movie >= 0) UpdateMovieFrame(graph->source->movie);
 
-    const SIZE room = *FindTargetSize({.graph = pass.destination});
+    const RECT whole = AreaOfPicture(pass.source), room = AreaOfPicture(pass.destination);
     Extent across{pass.area.left, pass.area.right, pass.x}, down{pass.area.top, pass.area.bottom, pass.y};
-    if (!across.Clip(graph.width, room.cx, divisor) || !down.Clip(graph.height, room.cy, divisor)) return std::nullopt;
+    if (!across.Clip(whole.right, room.right, divisor) || !down.Clip(whole.bottom, room.bottom, divisor))
+        return std::nullopt;
     const auto pixel = [](int64_t place) { return static_cast<int>(place); };
     const RECT area{pixel(across.begin), pixel(down.begin), pixel(across.end), pixel(down.end)};
     return GraphPass{pass.source, pass.destination, area, pixel(across.to), pixel(down.to)};
@@ -89,6 +98,13 @@ void WriteBaseImageToTarget(const BaseImage& image, const RECT& area, int x, int
     if (LockDrawTargetPixels({x, y, x + Width(area), y + Height(area)}, view, &destination) < 0) return;
     CopyBaseImageRect(area.left, area.top, Width(area), Height(area), 0, 0, image, view);
     UnlockDrawTargetPixels();
+}
+
+void ClearGraphRect(int graph, const RECT& area) {
+    BaseImage empty;
+    if (CreateBaseImageARGB8(Width(area), Height(area), empty) < 0) return;
+    FillBaseImage(empty, 0, 0, 0, 0);
+    TransferBaseImageToGraph({0, 0, empty.width, empty.height}, area.left, area.top, graph, empty);
 }
 
 }  // namespace qz

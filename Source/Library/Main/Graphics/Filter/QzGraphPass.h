@@ -10,8 +10,8 @@
 namespace qz {
 
 struct GraphPass {
-    int source = -1;
-    int destination = -1;  // a graph or the back screen
+    int source = -1;       // a graph or a shadow map
+    int destination = -1;  // one of those, or the back screen
     RECT area;             // of the source
     int x = 0, y = 0;      // where its top left corner comes to
 
@@ -29,6 +29,7 @@ struct GraphBlendPass : GraphPass {
     POINT blendPosition;  // the pixel of the blend graph that meets the top left corner of the area
 };
 
+RECT AreaOfPicture(int handle);  // all of a graph, a shadow map or a screen; empty for anything else
 bool CanRunGraphPass(int source, int destination, const RECT& area);
 
 // Brings a movie on the source up to date, and cuts the pass to what lies in both pictures when every `divisor` pixels
@@ -38,5 +39,6 @@ std::optional<GraphPass> BeginGraphPass(const GraphPass& pass, int divisor);
 // For the passes that the processor computes. `target` is a graph or the back screen.
 bool ReadGraphRectToBaseImage(int target, const RECT& area, BaseImage& image);  // as ARGB8; false when it can't
 void WriteBaseImageToTarget(const BaseImage& image, const RECT& area, int x, int y, int target);
+void ClearGraphRect(int graph, const RECT& area);  // to transparent black
 
 }  // namespace qz

@@ -59,8 +59,8 @@ public:
     int EndMaskedDraw(const RECT& area) override;
 
     // Filters and blends are the front end's to compute.
-    bool FilterGraph(const GraphFilterPass&) override { return false; }
-    bool BlendGraphs(const GraphBlendPass&) override { return false; }
+    std::optional<int> FilterGraph(const GraphFilterPass&) override { return std::nullopt; }
+    std::optional<int> BlendGraphs(const GraphBlendPass&) override { return std::nullopt; }
 
     // These show only on devices.
     int DrawGraphQuadBatch(std::span<const GraphQuad>, const DrawnGraph&) override { return 0; }

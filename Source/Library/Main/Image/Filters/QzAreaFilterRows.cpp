@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <vector>
 
 #include "QzImageFilter.h"
@@ -21,16 +20,9 @@ struct Kernel {
 };
 
 Kernel MakeKernel(const GaussFilter& filter) {
-    Kernel kernel{.pairs = filter.pixelWidth <= 8 ? 3 : filter.pixelWidth <= 16 ? 7 : 15};
-    const float strength = filter.strength / 100.0f;
-    std::array<float, 16> weights;
-    float total = 0;
-    for (int i = 0; i <= kernel.pairs; ++i) {
-        weights[i] = std::exp(i * i * -0.5f / strength);
-        total += i == 0 ? weights[i] : 2 * weights[i];
-    }
-    kernel.center = static_cast<uint32_t>(weights[0] / total * 65536);
-    for (int i = 0; i < kernel.pairs; ++i) kernel.side[i] = static_cast<uint16_t>(weights[i + 1] / total * 65536);
+    const auto [pairs, weights] = TermsOf(filter);
+    Kernel kernel{.pairs = pairs, .center = static_cast<uint32_t>(weights[0] * 65536)};
+    for (int i = 0; i < pairs; ++i) kernel.side[i] = static_cast<uint16_t>(weights[i + 1] * 65536);
     return kernel;
 }
 

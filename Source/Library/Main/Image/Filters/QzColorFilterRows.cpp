@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <array>
-#include <cmath>
 
 #include "QzImageFilter.h"
 #include "QzPixelChange.h"
@@ -17,24 +16,15 @@ int LumaOf(uint32_t pixel) {
     return 1224 * red + 2404 * green + 466 * blue;
 }
 
-uint32_t PixelOf(const FilterColor& color) {
-    int red, green, blue;
-    UnpackScreenColor(color.color, red, green, blue);
-    return WithChannels(ClampByte(color.alpha) << 24, {red, green, blue});
-}
-
 // The values of the level filter by those of the source.
 std::array<uint8_t, 256> LevelTable(const LevelFilter& filter) {
-    const int maximum = ClampByte(filter.maximum), minimum = std::min<int>(ClampByte(filter.minimum), maximum);
-    const int highest = ClampByte(filter.outputMaximum);
-    const int lowest = std::min<int>(ClampByte(filter.outputMinimum), highest);
-    const double exponent = 1 / std::max(filter.gamma / 100.0, 0.001);
+    const auto [minimum, maximum, lowest, highest] = TermsOf(filter);
+    const auto curve = GammaCurveOf(filter);
     std::array<uint8_t, 256> table;
     for (int value = 0; value < 256; ++value) {
         int level = value < minimum ? 0 : 255;
         if (minimum < maximum) level = std::clamp((value - minimum) * 256 / (maximum - minimum), 0, 255);
-        level = static_cast<int>(static_cast<float>(std::pow(level / 255.0, exponent) * 255));
-        table[value] = static_cast<uint8_t>(lowest + level * (highest - lowest) / 255);
+        table[value] = static_cast<uint8_t>(lowest + curve[level] * (highest - lowest) / 255);
     }
     return table;
 }
@@ -54,9 +44,9 @@ void FilterImage(BaseImage& image, const LevelFilter& filter) {
 }
 
 void FilterImage(BaseImage& image, const MonoFilter& filter) {
-    const float cb = std::clamp(filter.cb / 510.0f, -0.5f, 0.5f), cr = std::clamp(filter.cr / 510.0f, -0.5f, 0.5f);
+    const auto [red, green, blue] = TintOf(filter);
     const auto tint = [](float value) { return static_cast<int>(value * 255 * lumaUnit); };
-    const Channels tints{tint(cr * 1.402f), tint(-cb * 0.34414f - cr * 0.71414f), tint(cb * 1.772f)};
+    const Channels tints{tint(red), tint(green), tint(blue)};
     ChangePixels(image, false, [=](uint32_t pixel) {
         const int luma = LumaOf(pixel);
         const auto channel = [luma](int tint) { return ClampByte((luma + tint) / lumaUnit); };

@@ -9,7 +9,7 @@ namespace qz {
 
 namespace {
 
-constexpr int sextant = 256;  // hues count from red over green and blue
+constexpr int sextant = hueSextant;
 constexpr int fullTurn = 6 * sextant;
 
 // By -256, which is black, to 256, which is white.
@@ -58,12 +58,8 @@ int Toned(int pure, int saturation, int lightness) {
 }  // namespace
 
 void FilterImage(BaseImage& image, const HsbFilter& filter) {
-    const float leastTurn = filter.hueChange == HueChange::Turn ? -0.5f : 0.0f;
-    const float turn = std::clamp(filter.hue / 360.0f, leastTurn, leastTurn + 1);
-    const int hueMove = static_cast<int>(turn * fullTurn);
-    const float moreSaturation = std::clamp(filter.saturation / 255.0f, -1.0f, 1.0f);
-    const int saturationFactor = 256 + static_cast<int>(moreSaturation * (moreSaturation > 0 ? 5 * 256 : 256));
-    const int brightness = static_cast<int>(std::clamp(filter.brightness / 255.0f, -1.0f, 1.0f) * 256);
+    const HsbTerms terms = TermsOf(filter);
+    const int hueMove = terms.hueMove, saturationFactor = terms.saturationFactor, brightness = terms.brightness;
     const int keptHue = filter.hueChange == HueChange::Replace ? 0 : -1;  // all bits of it, or none
 
     ChangePixels(image, filter.premultiplied, [=](uint32_t pixel) {
@@ -78,12 +74,11 @@ void FilterImage(BaseImage& image, const HsbFilter& filter) {
 }
 
 void FilterImage(BaseImage& image, const BrightnessScaleFilter& filter) {
-    const int minimum = std::clamp(filter.minimum, 0, 254), maximum = std::clamp(filter.maximum, 1, 255);
-    const int factor = (255 << 12) / (maximum == minimum ? 1 : maximum - minimum);
+    const BrightnessScaleTerms terms = TermsOf(filter);
     ChangePixels(image, filter.premultiplied, [=](uint32_t pixel) {
         const Channels color = ChannelsOf(pixel);
         const Tone tone = ToneOf(color);
-        const int lightness = std::clamp((tone.lightness - minimum) * factor >> 12, 0, 255);
+        const int lightness = std::clamp((tone.lightness - terms.minimum) * terms.factor >> 12, 0, 255);
         const auto channel = [&](int value, bool isLargest) {
             const int pure = isLargest ? 255 : value == tone.smallest ? 0 : tone.middle;
             return std::min(Toned(pure, tone.saturation, lightness), 255);

@@ -1,13 +1,10 @@
 #pragma once
 
 #include "QzBaseImage.h"
-#include "QzGraphFilter.h"
+#include "QzFilterTerms.h"
 
 // The filters of graphs, on ARGB8 images in memory.
 namespace qz {
-
-// What the filter's divisor counts as.
-inline int DivisorOf(const DownScaleFilter& filter) { return filter.divisor <= 2 ? 2 : filter.divisor <= 4 ? 4 : 8; }
 
 void FilterImage(BaseImage& image, const GaussFilter& filter);
 void FilterImage(BaseImage& image, const DownScaleFilter& filter);  // the sides may become 0

@@ -72,6 +72,11 @@ public:
     int WriteMaskImage(DeviceTexture& image, const RECT& area) override;
     int CopyThroughMask(const MaskedCopy& copy) override;
 
+    // QzD3D11Filter.cpp
+    std::span<const uint8_t> FindFilterShader(const char* name) override;
+    std::span<const uint8_t> FindChannelMixShader(size_t slot) override;
+    int DrawFilterPass(const FilterDraw& draw) override;
+
     // QzD3D11Handles.cpp
     int CreateShader(ShaderRecord& shader) override;
     int CreateBuffer(DeviceBufferRecord& buffer) override;

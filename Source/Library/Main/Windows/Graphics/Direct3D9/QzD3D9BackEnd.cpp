@@ -1,5 +1,6 @@
 #include "QzD3D9BackEnd.h"
 
+#include "QzD3D9Filter.h"
 #include "QzD3D9Formats.h"
 #include "QzD3D9Pools.h"
 
@@ -71,6 +72,11 @@ class D3D9BackEnd final : public DeviceBackEnd {
         return D3D9_UpdateMaskImageTexture(image, area);
     }
     int CopyThroughMask(const MaskedCopy& copy) override { return D3D9_MaskEndDraw(copy); }
+
+    // Filters.
+    std::span<const uint8_t> FindFilterShader(const char* name) override { return D3D9_FindFilterShader(name); }
+    std::span<const uint8_t> FindChannelMixShader(size_t slot) override { return D3D9_FindChannelMixShader(slot); }
+    int DrawFilterPass(const FilterDraw& draw) override { return D3D9_DrawFilterPass(draw); }
 
     // Drawing.
     int ApplyDrawSetup(const DrawSetup& setup) override { return D3D9_PrepareDraw(setup); }
