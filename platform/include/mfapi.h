@@ -18,13 +18,23 @@ inline constexpr GUID IID_IMFAttributes{0x3F000001}, IID_IMFByteStream{0x3F00000
 inline constexpr GUID MF_MT_MAJOR_TYPE{0x3F000101}, MF_MT_SUBTYPE{0x3F000102};
 inline constexpr GUID MF_MT_AUDIO_NUM_CHANNELS{0x3F000103}, MF_MT_AUDIO_SAMPLES_PER_SECOND{0x3F000104};
 inline constexpr GUID MF_MT_AUDIO_BITS_PER_SAMPLE{0x3F000105};
+inline constexpr GUID MF_MT_DEFAULT_STRIDE{0x3F000106}, MF_MT_ALL_SAMPLES_INDEPENDENT{0x3F000107};
 inline constexpr GUID MF_PD_DURATION{0x3F000201};
 inline constexpr GUID MFMediaType_Audio{0x3F000301}, MFAudioFormat_PCM{0x3F000302};
+inline constexpr GUID MFMediaType_Video{0x3F000303}, MFVideoFormat_IYUV{0x3F000304};
+
+// These attributes are two numbers in one of 64 bits.
+inline constexpr GUID MF_MT_FRAME_SIZE{0x3F000111}, MF_MT_FRAME_RATE{0x3F000112}, MF_MT_PIXEL_ASPECT_RATIO{0x3F000113};
+constexpr uint64_t PairOf(uint32_t first, uint32_t second) { return uint64_t{first} << 32 | second; }
+constexpr uint32_t FirstOf(uint64_t pair) { return pair >> 32; }
+constexpr uint32_t SecondOf(uint64_t pair) { return static_cast<uint32_t>(pair); }
 
 struct IMFAttributes : IUnknown {
     virtual HRESULT GetUINT32(const GUID& key, uint32_t* value) = 0;
+    virtual HRESULT GetUINT64(const GUID& key, uint64_t* value) = 0;
     virtual HRESULT GetGUID(const GUID& key, GUID* value) = 0;
     virtual HRESULT SetUINT32(const GUID& key, uint32_t value) = 0;
+    virtual HRESULT SetUINT64(const GUID& key, uint64_t value) = 0;
     virtual HRESULT SetGUID(const GUID& key, const GUID& value) = 0;
 };
 struct IMFMediaType : IMFAttributes {};
@@ -64,10 +74,14 @@ struct IMFByteStream : IUnknown {
     virtual HRESULT Close() = 0;
 };
 
-inline constexpr DWORD MF_SOURCE_READER_FIRST_AUDIO_STREAM = 0xFFFFFFFD, MF_SOURCE_READER_MEDIASOURCE = 0xFFFFFFFF;
+inline constexpr DWORD MF_SOURCE_READER_FIRST_VIDEO_STREAM = 0xFFFFFFFC,
+                       MF_SOURCE_READER_FIRST_AUDIO_STREAM = 0xFFFFFFFD;
+inline constexpr DWORD MF_SOURCE_READER_MEDIASOURCE = 0xFFFFFFFF;
 inline constexpr DWORD MF_SOURCE_READERF_ENDOFSTREAM = 2, MF_SOURCE_READERF_CURRENTMEDIATYPECHANGED = 0x20;
 
 // Sound comes as PCM of 16 bits. A time and a duration are rounded up, so that cutting off gives the exact frame.
+// Pictures come as planes of Y, U and V, of video range and halved both ways, rounded down. The rows of Y are padded to
+// a multiple of 16 bytes and their number to one of 32, those of U and V to half of that.
 struct IMFSourceReader : IUnknown {
     virtual HRESULT SetStreamSelection(DWORD stream, BOOL selected) = 0;
     virtual HRESULT GetCurrentMediaType(DWORD stream, IMFMediaType** type) = 0;
@@ -91,6 +105,8 @@ HRESULT MFCreateWaveFormatExFromMFMediaType(IMFMediaType* type, WAVEFORMATEX** f
 HRESULT MFCreateAsyncResult(IUnknown* object, IMFAsyncCallback* callback, IUnknown* state, IMFAsyncResult** result);
 HRESULT MFInvokeCallback(IMFAsyncResult* result);  // at once, on the caller's thread
 
+// The first reads a file's sound, the second its pictures. The "URL" is a path, and never an address.
 HRESULT MFCreateSourceReaderFromByteStream(IMFByteStream* bytes, IMFAttributes* attributes, IMFSourceReader** reader);
+HRESULT MFCreateSourceReaderFromURL(const char16_t* path, IMFAttributes* attributes, IMFSourceReader** reader);
 
 }  // namespace win

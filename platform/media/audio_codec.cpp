@@ -2,11 +2,6 @@
 
 namespace win {
 
-av::Owned<AVCodecContext> AudioCodec::MakeContext(AVCodecID id) {
-    const AVCodec* decoder = av::LoadCodecs() ? av::avcodec_find_decoder(id) : nullptr;
-    return av::Owned<AVCodecContext>(decoder ? av::avcodec_alloc_context3(decoder) : nullptr);
-}
-
 bool AudioCodec::Open(av::Owned<AVCodecContext> context, PcmShape shape) {
     context_ = std::move(context);
     context_->thread_count = 1;

@@ -20,9 +20,6 @@ struct PcmShape {
 // Turns packets of sound into PCM of 16 bits, whose shape stays the same when that of the packets changes.
 class AudioCodec {
 public:
-    // Null when the libraries have no such decoder. The caller describes the packets in it and hands it to Open.
-    static av::Owned<AVCodecContext> MakeContext(AVCodecID id);
-
     // Without a shape, the first sound that is decoded gives it.
     bool Open(av::Owned<AVCodecContext> context, PcmShape shape = {});
 

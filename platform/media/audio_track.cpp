@@ -14,7 +14,7 @@ constexpr int maxFruitlessPackets = 1000;
 
 }  // namespace
 
-std::unique_ptr<AudioTrack> AudioTrack::Open(IMFByteStream& bytes) {
+std::unique_ptr<AudioTrack> AudioTrack::Open(MediaBytes& bytes) {
     std::unique_ptr<AudioTrack> track(new AudioTrack(bytes));
     if (!track->Rewind()) return nullptr;
     const int64_t duration = track->container_->Duration();
@@ -62,9 +62,9 @@ bool AudioTrack::Rewind() {
     drained_ = failed_ = false;
     auto container = Container::Open(bytes_);
     const AVStream* stream = container ? container->Select(AVMEDIA_TYPE_AUDIO) : nullptr;
-    auto context = stream ? AudioCodec::MakeContext(stream->codecpar->codec_id) : nullptr;
-    if (!context || av::avcodec_parameters_to_context(context.get(), stream->codecpar) < 0) return false;
-    context->pkt_timebase = timeUnit_ = stream->time_base;
+    auto context = stream ? av::MakeDecoder(*stream) : nullptr;
+    if (!context) return false;
+    timeUnit_ = stream->time_base;
     container_ = std::move(container);
     if (!codec_.Open(std::move(context), Shape()) || !DecodeNext()) return false;
     startTime_ = codec_.LastTime();

@@ -11,7 +11,7 @@ namespace win {
 class AudioTrack {
 public:
     // Null when the file has no sound that can be decoded. The bytes must outlive the result.
-    static std::unique_ptr<AudioTrack> Open(IMFByteStream& bytes);
+    static std::unique_ptr<AudioTrack> Open(MediaBytes& bytes);
 
     PcmShape Shape() const { return codec_.Shape(); }
     int64_t Length() const { return length_; }  // in frames
@@ -27,7 +27,7 @@ public:
     void Seek(int64_t frame);
 
 private:
-    explicit AudioTrack(IMFByteStream& bytes) : bytes_(bytes) {}
+    explicit AudioTrack(MediaBytes& bytes) : bytes_(bytes) {}
 
     bool HasExactTimes() const;
     bool Rewind();
@@ -38,7 +38,7 @@ private:
     int64_t FramesIn(int64_t time) const;
     int64_t PieceEnd() const { return pieceStart_ + std::ssize(piece_) / std::max(Shape().channels, 1); }
 
-    IMFByteStream& bytes_;
+    MediaBytes& bytes_;
     std::unique_ptr<Container> container_;
     AudioCodec codec_;
     AVRational timeUnit_{};

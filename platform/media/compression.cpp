@@ -46,7 +46,7 @@ AVCodecID CodecOf(const WAVEFORMATEX& format) {
 struct AcmStream {
     bool Open(const WAVEFORMATEX& format) {
         const AVCodecID id = CodecOf(format);
-        auto context = id == AV_CODEC_ID_NONE ? nullptr : AudioCodec::MakeContext(id);
+        auto context = id == AV_CODEC_ID_NONE ? nullptr : av::MakeDecoder(id);
         if (!context) return false;
         av::av_channel_layout_default(&context->ch_layout, format.nChannels);
         context->sample_rate = ShapeOf(format).rate;

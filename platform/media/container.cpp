@@ -3,50 +3,42 @@
 #include <algorithm>
 #include <span>
 #include <string_view>
-
-#include "objects.h"
-#include "waits.h"
+#include <vector>
 
 namespace win {
 
 namespace {
 
 constexpr ContainerKind kinds[] = {
-    {"aac", true},     {"ac3"}, {"aiff", true},
-    {"asf"},           {"avi"}, {"flac", true},
-    {"matroska,webm"}, {"mp3"}, {"mov,mp4,m4a,3gp,3g2,mj2", true, true},
-    {"ogg"},           {"wav"},
+    {"aac", true},
+    {"ac3"},
+    {"aiff", true},
+    {"asf"},
+    {"avi"},
+    {"flac", true},
+    {"flv"},
+    {"matroska,webm"},
+    {"mp3"},
+    {"mov,mp4,m4a,3gp,3g2,mj2", true, true},
+    {.name = "mpeg", .isBroadcast = true},
+    {.name = "mpegts", .isBroadcast = true},
+    {.name = "mpegvideo", .isBroadcast = true, .hasStamps = false},
+    {"ogg"},
+    {"wav"},
 };
 
-struct ReadCallback : SingleInterface<IMFAsyncCallback> {
-    explicit ReadCallback(IMFByteStream& bytes) : bytes(bytes) {}
-    HRESULT Invoke(IMFAsyncResult* result) override {
-        outcome = bytes.EndRead(result, &size);
-        done.Set(true);
-        return S_OK;
-    }
-
-    IMFByteStream& bytes;
-    HRESULT outcome = E_FAIL;
-    DWORD size = 0;
-    Signal done;
-};
-
-HRESULT ReadAndWait(IMFByteStream& bytes, BYTE* buffer, DWORD size, DWORD* read) {
-    auto* callback = new ReadCallback(bytes);
-    HRESULT outcome = bytes.BeginRead(buffer, size, callback, nullptr);
-    if (!FAILED(outcome)) {
-        callback->done.Wait(INFINITE);
-        outcome = callback->outcome;
-        *read = callback->size;
-    }
-    callback->Release();
-    return outcome;
+// Decoding the first frames, to learn what the streams hold, must not take memory without bound.
+bool FindStreamInfo(AVFormatContext& context) {
+    std::vector<AVDictionary*> options(context.nb_streams);
+    for (AVDictionary*& set : options) av::av_dict_set_int(&set, "max_pixels", mostDecodedPixels, 0);
+    const int result = av::avformat_find_stream_info(&context, options.data());
+    for (AVDictionary*& set : options) av::av_dict_free(&set);
+    return result >= 0;
 }
 
 }  // namespace
 
-std::unique_ptr<Container> Container::Open(IMFByteStream& bytes) {
+std::unique_ptr<Container> Container::Open(MediaBytes& bytes) {
     std::unique_ptr<Container> container(new Container(bytes));
     const bool isOpen = av::LoadContainers() && container->OpenInput() && container->ReadHeaders();
     return isOpen ? std::move(container) : nullptr;
@@ -54,7 +46,7 @@ std::unique_ptr<Container> Container::Open(IMFByteStream& bytes) {
 
 bool Container::OpenInput() {
     constexpr int bufferSize = 64 * 1024;
-    if (FAILED(bytes_.SetCurrentPosition(0))) return false;
+    if (!bytes_.Seek(0)) return false;
     auto* buffer = static_cast<uint8_t*>(av::av_malloc(bufferSize));
     if (buffer) input_.reset(av::avio_alloc_context(buffer, bufferSize, 0, this, ReadBytes, nullptr, SeekBytes));
     if (!input_) av::av_freep(&buffer);
@@ -75,15 +67,22 @@ bool Container::ReadHeaders() {
     context->protocol_whitelist = av::av_strdup("none");
     if (av::avformat_open_input(&context, "", format, nullptr) < 0) return false;
     context_.reset(context);
-    return av::avformat_find_stream_info(context, nullptr) >= 0;
+    return FindStreamInfo(*context);
 }
 
-AVStream* Container::Select(AVMediaType type) {
-    selected_ = nullptr;
+AVStream* Container::Find(AVMediaType type) const {
     for (AVStream* stream : std::span(context_->streams, context_->nb_streams)) {
-        if (!selected_ && stream->codecpar->codec_type == type) selected_ = stream;
-        stream->discard = stream == selected_ ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
+        if (stream->codecpar->codec_type == type && !(stream->disposition & AV_DISPOSITION_ATTACHED_PIC)) return stream;
     }
+    return nullptr;
+}
+
+AVStream* Container::Select(AVMediaType type, const AVStream* beside) {
+    selected_ = Find(type);
+    for (AVStream* stream : std::span(context_->streams, context_->nb_streams)) {
+        stream->discard = stream == selected_ || stream == beside ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
+    }
+    beside_ = beside;
     return selected_;
 }
 
@@ -94,37 +93,35 @@ int64_t Container::Duration() const {
 }
 
 const AVPacket* Container::Read() {
+    const auto isWanted = [&](int stream) {
+        return stream == selected_->index || (beside_ && stream == beside_->index);
+    };
     int result = 0;
     do {
         av::av_packet_unref(packet_.get());
         result = av::av_read_frame(context_.get(), packet_.get());
-    } while (result >= 0 && (packet_->stream_index != selected_->index || packet_->size == 0));
+    } while (result >= 0 && (!isWanted(packet_->stream_index) || packet_->size == 0));
     if (result < 0 && result != AVERROR_EOF) failed_ = true;
     return result < 0 || failed_ ? nullptr : packet_.get();
 }
 
 bool Container::Seek(int64_t time) {
+    failed_ = false;
     return av::av_seek_frame(context_.get(), selected_->index, time, AVSEEK_FLAG_BACKWARD) >= 0;
 }
 
-// The headers are read on the caller's thread, the packets by asynchronous reads.
 int Container::ReadBytes(void* self, uint8_t* buffer, int size) {
     auto& container = *static_cast<Container*>(self);
-    DWORD read = 0;
-    const HRESULT outcome = container.selected_ ? ReadAndWait(container.bytes_, buffer, size, &read)
-                                                : container.bytes_.Read(buffer, size, &read);
-    if (FAILED(outcome)) {
-        container.failed_ = true;
-        return AVERROR(EIO);
-    }
-    return read == 0 ? AVERROR_EOF : static_cast<int>(read);
+    const std::span<BYTE> room(buffer, size);
+    const int read = container.selected_ ? container.bytes_.ReadPackets(room) : container.bytes_.Read(room);
+    if (read < 0) container.failed_ = true;
+    return read < 0 ? AVERROR(EIO) : read == 0 ? AVERROR_EOF : read;
 }
 
 int64_t Container::SeekBytes(void* self, int64_t offset, int origin) {
-    IMFByteStream& bytes = static_cast<Container*>(self)->bytes_;
-    uint64_t length = 0;
-    if (origin == AVSEEK_SIZE) return FAILED(bytes.GetLength(&length)) ? AVERROR(EIO) : static_cast<int64_t>(length);
-    return origin == SEEK_SET && offset >= 0 && !FAILED(bytes.SetCurrentPosition(offset)) ? offset : AVERROR(EINVAL);
+    MediaBytes& bytes = static_cast<Container*>(self)->bytes_;
+    if (origin == AVSEEK_SIZE) return bytes.Length();
+    return origin == SEEK_SET && offset >= 0 && bytes.Seek(offset) ? offset : AVERROR(EINVAL);
 }
 
 }  // namespace win

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "libav.h"
-#include "mfapi.h"
+#include "media_bytes.h"
 
 namespace win {
 
@@ -10,23 +10,30 @@ struct ContainerKind {
     const char* name;
     bool hasExactTimes = false;  // after a jump, the time of a packet of sound is right to the frame
     bool cutsPadding = false;    // the duration tells where the padding of the last packet begins
+    bool isBroadcast = false;    // it has no index, and its times have gaps and may begin anew anywhere
+    bool hasStamps = true;       // else the times of its packets are guesses
 };
+
+// A decoder refuses pictures of more pixels, its padding included.
+inline constexpr int64_t mostDecodedPixels = 18 << 20;
 
 // A media file, taken apart into the packets of its streams. It reads nothing but the bytes that it is given.
 class Container {
 public:
     // From the file's start; null for a file of no known kind. The bytes must outlive the result.
-    static std::unique_ptr<Container> Open(IMFByteStream& bytes);
+    static std::unique_ptr<Container> Open(MediaBytes& bytes);
 
     const ContainerKind& Kind() const { return *kind_; }
 
-    // From now on only the first stream of this type is read. Null when there is none.
-    AVStream* Select(AVMediaType type);
+    // The first stream of this type, or null. A cover picture is no video.
+    AVStream* Find(AVMediaType type) const;
+    // The same. From now on only it is read, and the one beside it.
+    AVStream* Select(AVMediaType type, const AVStream* beside = nullptr);
 
     // Of the selected stream, in its own units; negative when the file doesn't tell.
     int64_t Duration() const;
 
-    // The selected stream's next packet, valid until the next call. Null at the end and on a failure.
+    // The next packet, valid until the next call. Null at the end and on a failure.
     const AVPacket* Read();
     bool HasFailed() const { return failed_; }
 
@@ -34,18 +41,19 @@ public:
     bool Seek(int64_t time);
 
 private:
-    explicit Container(IMFByteStream& bytes) : bytes_(bytes) {}
+    explicit Container(MediaBytes& bytes) : bytes_(bytes) {}
     bool OpenInput();
     bool ReadHeaders();
     static int ReadBytes(void* self, uint8_t* buffer, int size);
     static int64_t SeekBytes(void* self, int64_t offset, int origin);
 
-    IMFByteStream& bytes_;
+    MediaBytes& bytes_;
     av::Owned<AVIOContext> input_;
     av::Owned<AVFormatContext> context_;
     av::Owned<AVPacket> packet_;
     const ContainerKind* kind_ = nullptr;
     AVStream* selected_ = nullptr;
+    const AVStream* beside_ = nullptr;
     bool failed_ = false;
 };
 

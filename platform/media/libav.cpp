@@ -10,6 +10,7 @@ namespace {
 constexpr const char* codecLibrary = "libavcodec.so." AV_STRINGIFY(LIBAVCODEC_VERSION_MAJOR);
 constexpr const char* converterLibrary = "libswresample.so." AV_STRINGIFY(LIBSWRESAMPLE_VERSION_MAJOR);
 constexpr const char* containerLibrary = "libavformat.so." AV_STRINGIFY(LIBAVFORMAT_VERSION_MAJOR);
+constexpr const char* scalerLibrary = "libswscale.so." AV_STRINGIFY(LIBSWSCALE_VERSION_MAJOR);
 
 template <class Function>
 bool Find(const char* library, const char* name, Function& function) {
@@ -32,6 +33,12 @@ bool FindContainerFunctions() {
 #undef FIND
 }
 
+bool FindScalerFunctions() {
+#define FIND(name) Find(scalerLibrary, #name, name)&&
+    return AV_SCALER_FUNCTIONS(FIND) true;
+#undef FIND
+}
+
 }  // namespace
 
 bool LoadCodecs() {
@@ -42,6 +49,23 @@ bool LoadCodecs() {
 bool LoadContainers() {
     static const bool loaded = LoadCodecs() && FindContainerFunctions();
     return loaded;
+}
+
+bool LoadScaler() {
+    static const bool loaded = LoadCodecs() && FindScalerFunctions();
+    return loaded;
+}
+
+Owned<AVCodecContext> MakeDecoder(AVCodecID id) {
+    const AVCodec* decoder = LoadCodecs() ? avcodec_find_decoder(id) : nullptr;
+    return Owned<AVCodecContext>(decoder ? avcodec_alloc_context3(decoder) : nullptr);
+}
+
+Owned<AVCodecContext> MakeDecoder(const AVStream& stream) {
+    auto context = MakeDecoder(stream.codecpar->codec_id);
+    if (!context || avcodec_parameters_to_context(context.get(), stream.codecpar) < 0) return nullptr;
+    context->pkt_timebase = stream.time_base;
+    return context;
 }
 
 }  // namespace win::av

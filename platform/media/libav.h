@@ -4,6 +4,7 @@ extern "C" {
 #include <libavcodec/avcodec.h>
 #include <libavformat/avformat.h>
 #include <libswresample/swresample.h>
+#include <libswscale/swscale.h>
 }
 
 #include <memory>
@@ -15,16 +16,21 @@ namespace win::av {
 // Each is false on a machine that lacks the libraries. Their functions below may be called once it was true.
 bool LoadCodecs();
 bool LoadContainers();  // the codecs too
+bool LoadScaler();      // which converts pixels
 
 // clang-format off
 #define AV_CODEC_FUNCTIONS(X) \
     X(av_channel_layout_default) \
+    X(av_dict_free) \
+    X(av_dict_set_int) \
     X(av_frame_alloc) \
     X(av_frame_free) \
+    X(av_frame_get_buffer) \
     X(av_freep) \
     X(av_get_audio_frame_duration) \
     X(av_log_set_callback) \
     X(av_malloc) \
+    X(av_new_packet) \
     X(av_packet_alloc) \
     X(av_packet_free) \
     X(av_packet_unref) \
@@ -57,11 +63,19 @@ bool LoadContainers();  // the codecs too
     X(avformat_open_input) \
     X(avio_alloc_context) \
     X(avio_context_free)
+
+#define AV_SCALER_FUNCTIONS(X) \
+    X(sws_freeContext) \
+    X(sws_getCoefficients) \
+    X(sws_getContext) \
+    X(sws_scale) \
+    X(sws_setColorspaceDetails)
 // clang-format on
 
 #define AV_DECLARE(name) inline decltype(&::name) name = nullptr;
 AV_CODEC_FUNCTIONS(AV_DECLARE)
 AV_CONTAINER_FUNCTIONS(AV_DECLARE)
+AV_SCALER_FUNCTIONS(AV_DECLARE)
 #undef AV_DECLARE
 
 struct Deleter {
@@ -71,6 +85,7 @@ struct Deleter {
     void operator()(AVFrame* frame) const { av_frame_free(&frame); }
     void operator()(AVPacket* packet) const { av_packet_free(&packet); }
     void operator()(SwrContext* converter) const { swr_free(&converter); }
+    void operator()(SwsContext* scaler) const { sws_freeContext(scaler); }
     void operator()(AVIOContext* input) const {
         av_freep(&input->buffer);
         avio_context_free(&input);
@@ -78,5 +93,9 @@ struct Deleter {
 };
 template <class Object>
 using Owned = std::unique_ptr<Object, Deleter>;
+
+// Null when the libraries have no such decoder. The caller describes the packets in it, and opens it.
+Owned<AVCodecContext> MakeDecoder(AVCodecID id);
+Owned<AVCodecContext> MakeDecoder(const AVStream& stream);  // described already
 
 }  // namespace win::av

@@ -15,14 +15,18 @@ namespace {
 class Attributes : public SingleInterface<IMFMediaType> {
 public:
     HRESULT GetUINT32(const GUID& key, uint32_t* value) override { return Get(key, *value); }
+    HRESULT GetUINT64(const GUID& key, uint64_t* value) override {
+        return MustFail("IMFAttributes::GetUINT64") ? E_FAIL : Get(key, *value);
+    }
     HRESULT GetGUID(const GUID& key, GUID* value) override { return Get(key, *value); }
     HRESULT SetUINT32(const GUID& key, uint32_t value) override { return Set({key, value}); }
+    HRESULT SetUINT64(const GUID& key, uint64_t value) override { return Set({key, value}); }
     HRESULT SetGUID(const GUID& key, const GUID& value) override { return Set({key, value}); }
 
 private:
     struct Entry {
         GUID key;
-        std::variant<uint32_t, GUID> value;
+        std::variant<uint32_t, uint64_t, GUID> value;
     };
 
     template <class Value>
@@ -81,21 +85,26 @@ struct AsyncResult : SingleInterface<IMFAsyncResult> {
 
 }  // namespace
 
-IMFMediaType* MakePcmMediaType(int channels, int rate) {
+IMFMediaType* MakeMediaType(const GUID& major, const GUID& subtype) {
     IMFMediaType* type = new Attributes;
-    type->SetGUID(MF_MT_MAJOR_TYPE, MFMediaType_Audio);
-    type->SetGUID(MF_MT_SUBTYPE, MFAudioFormat_PCM);
+    type->SetGUID(MF_MT_MAJOR_TYPE, major);
+    type->SetGUID(MF_MT_SUBTYPE, subtype);
+    return type;
+}
+
+IMFMediaType* MakePcmMediaType(int channels, int rate) {
+    IMFMediaType* type = MakeMediaType(MFMediaType_Audio, MFAudioFormat_PCM);
     type->SetUINT32(MF_MT_AUDIO_NUM_CHANNELS, channels);
     type->SetUINT32(MF_MT_AUDIO_SAMPLES_PER_SECOND, rate);
     type->SetUINT32(MF_MT_AUDIO_BITS_PER_SAMPLE, 16);
     return type;
 }
 
-bool IsPcmMediaType(IMFMediaType& type) {
-    GUID major, subtype;
-    type.GetGUID(MF_MT_MAJOR_TYPE, &major);
-    type.GetGUID(MF_MT_SUBTYPE, &subtype);
-    return major == MFMediaType_Audio && subtype == MFAudioFormat_PCM;
+bool IsMediaType(IMFMediaType& type, const GUID& major, const GUID& subtype) {
+    GUID itsMajor, itsSubtype;
+    type.GetGUID(MF_MT_MAJOR_TYPE, &itsMajor);
+    type.GetGUID(MF_MT_SUBTYPE, &itsSubtype);
+    return itsMajor == major && itsSubtype == subtype;
 }
 
 IMFSample* MakeSample(std::vector<BYTE> bytes) { return new Sample(std::move(bytes)); }
@@ -116,7 +125,7 @@ HRESULT MFCreateMediaType(IMFMediaType** type) {
 
 HRESULT MFCreateWaveFormatExFromMFMediaType(IMFMediaType* type, WAVEFORMATEX** format, uint32_t* size, uint32_t) {
     uint32_t channels = 0, rate = 0, bits = 0;
-    if (MustFail("MFCreateWaveFormatExFromMFMediaType") || !IsPcmMediaType(*type) ||
+    if (MustFail("MFCreateWaveFormatExFromMFMediaType") || !IsMediaType(*type, MFMediaType_Audio, MFAudioFormat_PCM) ||
         FAILED(type->GetUINT32(MF_MT_AUDIO_NUM_CHANNELS, &channels)) ||
         FAILED(type->GetUINT32(MF_MT_AUDIO_SAMPLES_PER_SECOND, &rate)) ||
         FAILED(type->GetUINT32(MF_MT_AUDIO_BITS_PER_SAMPLE, &bits))) {

@@ -8,8 +8,9 @@
 // The small objects of Media Foundation, for the reader that hands them out.
 namespace win {
 
+IMFMediaType* MakeMediaType(const GUID& major, const GUID& subtype);
 IMFMediaType* MakePcmMediaType(int channels, int rate);  // of 16 bits
-bool IsPcmMediaType(IMFMediaType& type);
+bool IsMediaType(IMFMediaType& type, const GUID& major, const GUID& subtype);
 
 IMFSample* MakeSample(std::vector<BYTE> bytes);
 
