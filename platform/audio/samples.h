@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <cstring>
 #include <optional>
 
@@ -7,6 +8,10 @@
 #include "wave_format.h"
 
 namespace win {
+
+// Levels count hundredths of a decibel; 0 leaves a sound as it is.
+inline constexpr LONG silentLevel = -10'000;
+inline float GainOf(LONG level) { return level <= silentLevel ? 0 : std::pow(10.0f, static_cast<float>(level) / 2000); }
 
 // How the frames of a buffer lie in its bytes. One channel goes to both sides; those after the second aren't heard.
 struct SampleLayout {

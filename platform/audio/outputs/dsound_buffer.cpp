@@ -1,7 +1,6 @@
 #include "dsound_buffer.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "failures.h"
 #include "samples.h"
@@ -16,8 +15,6 @@ constexpr int fractionBits = 32;  // of a place between two frames
 constexpr DWORD largestBuffer = INT32_MAX;
 
 WAVEFORMATEX primaryFormat;  // the speaker has a finer one, so only tests care
-
-float GainOf(LONG level) { return level <= DSBVOLUME_MIN ? 0 : std::pow(10.0f, static_cast<float>(level) / 2000); }
 
 // It plays for as long as the speaker has it, and the speaker's lock guards it.
 class SoundBuffer final : public SingleInterface<IDirectSoundBuffer>, SoundSource {
