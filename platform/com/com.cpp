@@ -8,10 +8,12 @@
 
 namespace win {
 
-extern const ComClass deviceEnumeratorClass, directDrawClass, directInputClass, directSoundClass;
+extern const ComClass deviceEnumeratorClass, directDrawClass, directInputClass, directSoundClass, filterGraphClass,
+    imagingFactoryClass, nullRendererClass;
 
-static const std::initializer_list<const ComClass*> classes = {&deviceEnumeratorClass, &directDrawClass,
-                                                               &directInputClass, &directSoundClass};
+static const std::initializer_list<const ComClass*> classes = {
+    &deviceEnumeratorClass, &directDrawClass,     &directInputClass, &directSoundClass,
+    &filterGraphClass,      &imagingFactoryClass, &nullRendererClass};
 
 HRESULT CoInitializeEx(void*, DWORD) { return MustFail("CoInitializeEx") ? E_FAIL : S_OK; }
 

@@ -2,7 +2,8 @@
 
 #include "com.h"
 
-// The interfaces of the system's picture decoder. No class behind them exists yet, so nobody gets a factory.
+// The system's picture decoder. It takes what the library's own readers leave: the first frame of a GIF, BMP with the
+// header of 12 bytes, DDS with the extended header, and TIFF in tiles. Any thread may use it.
 namespace win {
 
 // The ids are this layer's own.

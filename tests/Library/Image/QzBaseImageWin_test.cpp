@@ -84,7 +84,7 @@ std::vector<uint32_t> Decode(const GUID& format, size_t fileSize = 3) {
 TEST(PlatformDecoder, TakesWhatNoReaderKnows) {
     EXPECT_EQ(qz::InitializeBaseImageModule(), 0);
     EXPECT_EQ(qz::InitializeBaseImageModule(), -1);
-    EXPECT_THAT(Decode(GUID_WICPixelFormat24bppBGR), ElementsAre());  // this system has none
+    EXPECT_THAT(Decode(GUID_WICPixelFormat24bppBGR), ElementsAre());  // nor does the real one
     EXPECT_EQ(qz::TerminateBaseImageModule(), 0);
     EXPECT_EQ(qz::TerminateBaseImageModule(), -1);
 
