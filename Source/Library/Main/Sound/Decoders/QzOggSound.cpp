@@ -61,8 +61,11 @@ public:
 
     int64_t Seek(int64_t sample) override {
         sample = std::clamp<int64_t>(sample, 0, frames_);
-        ended_ = sample == frames_ || !MoveTo(sample);
-        return sample;
+        ended_ = sample == frames_;
+        if (ended_ || MoveTo(sample)) return sample;
+        // Among the pages of a movie, the library may not find a sample that lies on the sound's first page.
+        ended_ = !MoveToStart();
+        return ended_ ? sample : 0;
     }
 
 protected:
@@ -78,6 +81,7 @@ protected:
 
     virtual int64_t Decode(std::span<int16_t> buffer, int& link) = 0;  // the bytes written; below 0 on an error
     virtual bool MoveTo(int64_t sample) = 0;
+    virtual bool MoveToStart() = 0;
 
 private:
     PcmFormat format_;
@@ -151,6 +155,7 @@ private:
                        sampleSize > 1, &link);
     }
     bool MoveTo(int64_t sample) override { return ov_pcm_seek(&file_, sample) == 0; }
+    bool MoveToStart() override { return ov_raw_seek(&file_, 0) == 0; }
 
     OggVorbis_File file_{};
     std::optional<LoopArea> loop_;
@@ -186,6 +191,7 @@ private:
         return int64_t{op_read(file_, buffer.data(), buffer.size(), &link)} * Format().BlockAlign();
     }
     bool MoveTo(int64_t sample) override { return op_pcm_seek(file_, sample) == 0; }
+    bool MoveToStart() override { return op_raw_seek(file_, 0) == 0; }
 
     OggOpusFile* file_ = nullptr;
 };
