@@ -35,9 +35,12 @@ uint64_t MeasureStream(DataStream& stream) {
 
 std::optional<std::vector<uint8_t>> ReadWholeFile(const std::u16string& path) {
     const auto stream = StreamOpen(path);
-    if (!stream) return std::nullopt;
-    std::vector<uint8_t> data(MeasureStream(*stream));
-    if (stream->Read(data.data(), 1, data.size()) != data.size()) return std::nullopt;
+    return stream ? ReadWholeFile(*stream) : std::nullopt;
+}
+
+std::optional<std::vector<uint8_t>> ReadWholeFile(DataStream& stream) {
+    std::vector<uint8_t> data(MeasureStream(stream));
+    if (stream.Read(data.data(), 1, data.size()) != data.size()) return std::nullopt;
     return data;
 }
 

@@ -64,6 +64,7 @@ uint64_t MeasureStream(DataStream& stream);  // its size; it stands at its start
 
 // The whole file; nothing when it can't be opened or read.
 std::optional<std::vector<uint8_t>> ReadWholeFile(const std::u16string& path);
+std::optional<std::vector<uint8_t>> ReadWholeFile(DataStream& stream);  // from its start
 
 // The process's current directory. Setting it gives 0 or -1.
 int SetCurrentDir(const std::u16string& path);

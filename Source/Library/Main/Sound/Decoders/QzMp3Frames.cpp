@@ -1,13 +1,14 @@
 #include "QzMp3Frames.h"
 
 #include <algorithm>
+#include <array>
 #include <string_view>
 
 namespace qz {
 
 namespace {
 
-constexpr size_t headerSize = 4;
+constexpr size_t headerSize = 4, tagHeaderSize = 10;
 
 constexpr int mpeg1BitRates[3][15] = {
     {0, 32, 64, 96, 128, 160, 192, 224, 256, 288, 320, 352, 384, 416, 448},
@@ -25,18 +26,23 @@ bool StartsWith(std::span<const uint8_t> bytes, std::string_view text) {
     return bytes.size() >= text.size() && std::ranges::equal(bytes.first(text.size()), text);
 }
 
-// What lies between an ID3v2 tag at the start and an ID3v1 tag at the end.
-std::span<const uint8_t> WithoutTags(std::span<const uint8_t> file) {
-    constexpr size_t lastTagSize = 128, tagHeaderSize = 10;
+// Of the ID3v2 tag that the bytes begin with; 0 without one.
+size_t FirstTagSize(std::span<const uint8_t> file) {
     constexpr int versionWithFooter = 4, footerFlag = 0x10;
-    if (file.size() > lastTagSize && StartsWith(file.last(lastTagSize), "TAG")) {
-        file = file.first(file.size() - lastTagSize);
-    }
-    if (file.size() < tagHeaderSize || !StartsWith(file, "ID3")) return file;
+    if (file.size() < tagHeaderSize || !StartsWith(file, "ID3")) return 0;
     size_t size = 0;
     for (const uint8_t sevenBits : file.subspan(6, 4)) size = size * 128 + sevenBits;
     const bool hasFooter = file[3] == versionWithFooter && (file[5] & footerFlag);
-    return file.subspan(std::min(size + tagHeaderSize * (hasFooter ? 2 : 1), file.size()));
+    return size + tagHeaderSize * (hasFooter ? 2 : 1);
+}
+
+// What lies between an ID3v2 tag at the start and an ID3v1 tag at the end.
+std::span<const uint8_t> WithoutTags(std::span<const uint8_t> file) {
+    constexpr size_t lastTagSize = 128;
+    if (file.size() > lastTagSize && StartsWith(file.last(lastTagSize), "TAG")) {
+        file = file.first(file.size() - lastTagSize);
+    }
+    return file.subspan(std::min(FirstTagSize(file), file.size()));
 }
 
 struct FoundFrame {
@@ -99,6 +105,22 @@ std::optional<Mp3Frame> ParseMp3FrameHeader(std::span<const uint8_t, 4> header) 
     const int slots = frame.bitRate * 1000 * (frame.samples / 8 / slotSize) / frame.rate;
     if (slots > 0) frame.size = (slots + frame.isPadded) * slotSize;
     return frame;
+}
+
+bool BeginsWithMp3Frames(DataStream& file) {
+    const auto bytesAt = [&](size_t place) {
+        std::array<uint8_t, tagHeaderSize> bytes{};
+        file.Seek(static_cast<int64_t>(place), SeekOrigin::Start);
+        file.Read(bytes.data(), 1, bytes.size());
+        return bytes;
+    };
+    const auto frameSizeAt = [&](size_t place) {
+        const auto bytes = bytesAt(place);
+        return ParseMp3FrameHeader(std::span(bytes).first<headerSize>()).value_or(Mp3Frame{}).size;
+    };
+    const size_t start = FirstTagSize(bytesAt(0));
+    const int size = frameSizeAt(start);
+    return size > 0 && frameSizeAt(start + size) > 0;
 }
 
 std::optional<Mp3Frames> ScanMp3Frames(std::span<const uint8_t> file) {

@@ -5,6 +5,8 @@
 #include <span>
 #include <vector>
 
+#include "QzStreamFunctions.h"
+
 // Finds the frames of MPEG audio in a file, without decoding them.
 namespace qz {
 
@@ -19,6 +21,9 @@ struct Mp3Frame {
 
 // Nothing without the sync bits, and when a field has a reserved value.
 std::optional<Mp3Frame> ParseMp3FrameHeader(std::span<const uint8_t, 4> header);
+
+// Whether two frames, one right after the other, follow the file's ID3v2 tag, or begin it. It reads only their headers.
+bool BeginsWithMp3Frames(DataStream& file);
 
 // Where a frame begins, in the compressed data and in the sound.
 struct FrameStart {

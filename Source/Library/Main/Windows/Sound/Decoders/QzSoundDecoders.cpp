@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "QzAcmDecoder.h"
+#include "QzDirectShowDecoder.h"
 #include "QzMediaFoundationDecoder.h"
 #include "QzOggSound.h"
 #include "QzSoundSystem.h"
@@ -15,7 +16,7 @@ const std::vector<SoundDecoderMethod> soundDecoderMethods = {
     {soundMethod::opus, OpenOpusDecoder},
     {soundMethod::compressedWave, OpenAcmWaveDecoder},
     {soundMethod::mp3, OpenAcmMp3Decoder},
-    // The place of soundMethod::mp3ByGraph.
+    {soundMethod::mp3ByGraph, OpenDirectShowMp3Decoder},
     {soundMethod::mediaFoundation, OpenMediaFoundationDecoder},
 };
 
