@@ -135,8 +135,9 @@ int CaptureDrawTargetToGraph(int x1, int y1, int x2, int y2, int graph);  // a g
 // Movies on graphs. 0 for a graph without a movie.
 
 enum class MoviePlayType : int { AsBefore = -1, Once = 1, Loop = 3 };
-int PlayGraphMovie(int graph, MoviePlayType playType = MoviePlayType::Once);
-int PauseGraphMovie(int graph);
+int PlayGraphMovie(int graph, MoviePlayType playType = MoviePlayType::Once, bool bySystem = false);
+int PauseGraphMovie(int graph, bool bySystem = false);  // the system's pause ends when the window becomes active
+bool IsGraphMovie(int graph);
 int SeekGraphMovie(int graph, int milliseconds);
 int GetGraphMovieState(int graph);  // 1 while it plays
 int GetGraphMovieTotalFrames(int graph);

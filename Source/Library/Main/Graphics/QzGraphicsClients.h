@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 
 #include "QzBaseImage.h"
 #include "QzGraphics.h"
@@ -17,20 +18,43 @@ int RebuildAllFontHandles();  // after the graphics device was lost
 int StopInputSystem();
 int StartInputSystem();
 
-// Movies.
-int OpenMovie(const ImageSource& source, int* width, int* height);  // the new handle, or -1
+// Movies. Each function that takes one gives -1 for a bad handle, and else 0 or the value that it names.
+struct MovieLoadParams {
+    bool alphaOnRight = false;         // the right half of a frame is the alpha of its left half
+    bool alphaOf32Bits = false;        // the fourth byte of frames that come as 32-bit colours is alpha
+    bool convertsOnProcessor = false;  // also where the device could turn planes into colours
+};
+MovieLoadParams FillMovieLoadParams();  // from the settings
 
-int PlayMovie(int movie, MoviePlayType playType);
-int PauseMovie(int movie);
-int SeekMovie(int movie, int milliseconds);
-int64_t TellMovie(int movie);  // in milliseconds
-int GetMovieState(int movie);  // 1 while it plays
+struct MovieFormat {
+    int width = 0, height = 0;  // of a whole frame
+    bool hasAlpha = false;
+    bool hasPlanes = false;  // frames come as graphs on the device
+};
+// The new handle, or -1. The movie stands at its first frame, and doesn't need the source afterwards.
+int OpenMovie(const MovieLoadParams& params, const ImageSource& source, MovieFormat& format);
+
+struct MovieFrame {
+    const BaseImage* image = nullptr;  // null when the frame is in the planes
+    int yPlaneGraph = -1, uvPlaneGraph = -1;
+};
+// Is handed each frame once, by an update. After false the next update hands it the frame again.
+using MovieFrameCallback = std::function<bool(const MovieFrame& frame)>;
+int SetMovieFrameCallback(int movie, MovieFrameCallback callback);
+
+// What the system has paused still counts as playing, and the system plays nothing else.
+int PlayMovie(int movie, MoviePlayType playType, bool bySystem = false);
+int PauseMovie(int movie, bool bySystem = false);
+int SeekMovie(int movie, int milliseconds);  // -1 for a time at or beyond its end
+int64_t TellMovie(int movie);                // in milliseconds
+int GetMovieState(int movie);                // 1 while it plays
 int GetMovieTotalFrames(int movie);
 int64_t GetMovieFrameTime(int movie);  // in microseconds
 int SetMovieVolume(int volume, int movie);
-int SetMovieSpeed(int movie, double rate);
+int SetMovieSpeed(int movie, double rate);  // at most 100; one that isn't above 0 changes nothing
 
-int UpdateMovieFrame(int movie);  // brings its graph up to date, before a draw
+int UpdateMovieFrame(int movie);             // brings its graph up to date, before a draw
+int InvalidateMovieFrameSurface(int movie);  // its graph has lost the picture, with the device
 
 // Models.
 int DeleteAllLive2DModels();  // -1 when their support isn't started

@@ -24,6 +24,32 @@ std::optional<BaseImage> LoadImageThroughLoaders(std::span<const uint8_t> file) 
     return std::nullopt;
 }
 
+// Ogg, AVI, MP4, MPEG, ASF and Matroska, by their first bytes.
+bool IsMovie(DataStream& file) {
+    using namespace std::string_view_literals;
+    constexpr std::pair<size_t, std::string_view> marks[] = {
+        {0, "OggS"},
+        {8, "AVI "},
+        {4, "ftyp"},
+        {4, "moov"},
+        {4, "mdat"},
+        {0, "\0\0\1\xBA"sv},
+        {0, "\0\0\1\xB3"sv},
+        {0, "\x30\x26\xB2\x75"},
+        {0, "\x1A\x45\xDF\xA3"},
+    };
+    char start[12] = {};
+    file.Read(start, 1, sizeof start);
+    return std::ranges::any_of(
+        marks, [&](const auto& mark) { return std::string_view(start + mark.first, 4) == mark.second; });
+}
+
+// A movie may be huge, and is left unread.
+std::optional<std::vector<uint8_t>> ReadPictureFile(const std::u16string& path) {
+    const auto file = StreamOpen(path);
+    return file && !IsMovie(*file) ? ReadWholeFile(*file) : std::nullopt;
+}
+
 }  // namespace
 
 std::optional<BaseImage> NewImage(const ColorFormat& format, int64_t width, int64_t height, int rowUnit) {
@@ -54,7 +80,7 @@ std::optional<BaseImage> FilledImage(BaseImage image, std::span<const uint8_t> d
 
 int LoadImageToBaseImage(const ImageSource& source, BaseImage& image, bool mirror) {
     image = {};
-    const auto file = source.fromMemory ? std::nullopt : ReadWholeFile(source.fileName);
+    const auto file = source.fromMemory ? std::nullopt : ReadPictureFile(source.fileName);
     if (!source.fromMemory && !file) return -1;
     auto loaded = LoadImageThroughLoaders(file ? *file : source.memory);
     if (!loaded) return -1;

@@ -90,6 +90,9 @@ int DeviceBackEnd::RestoreOrChangeDevice(const std::optional<DisplayMode>& chang
     RefreshLightsToDevice(true);
 
     DeleteLibraryOwnedGraphs();
+    ForEachHandle<GraphRecord>([](const GraphRecord& graph) {
+        if (graph.source && graph.source->movie >= 0) InvalidateMovieFrameSurface(graph.source->movie);
+    });
     RunGraphRestoreHandler();
     return 0;
 }
