@@ -19,6 +19,7 @@
 #include "MapScene.h"
 #include "Memory.h"
 #include "Numbers.h"
+#include "PictureMovie.h"
 #include "QzGraphics.h"
 #include "QzSystem.h"
 #include "QzWindow.h"
@@ -65,6 +66,7 @@ int PixelOnMap(const MapAxis& axis, int display) {
 void StoreVolume(int& field, int32_t percent, SoundType track) {
     field = percent;
     RefreshTrackVolume(track);
+    if (track == SoundType::Bgm) RefreshMovieVolumes();
 }
 
 void StoreFontThickness(int32_t value) {

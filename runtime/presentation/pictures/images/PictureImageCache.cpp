@@ -129,7 +129,7 @@ std::shared_ptr<const PictureImageEntry> AcquirePictureImage(const std::string& 
     if (graph == -1 && !capture) return nullptr;
 
     const auto entry = std::make_shared<PictureImageEntry>();
-    *entry = {.fileName = name, .divX = divX, .divY = divY, .isMovie = IsMovieFileName(name)};
+    *entry = {.fileName = name, .divX = divX, .divY = divY, .isMovie = qz::IsGraphMovie(graph)};
     entry->loops = entry->isMovie && (name.find("_loop.") != name.npos || name.find("_LOOP.") != name.npos);
     CutNewImage(*entry, graph);
     if (entry->isMovie) StartPictureMovie(graph);
@@ -144,11 +144,14 @@ std::shared_ptr<const PictureImageEntry> AcquirePictureImage(const std::string& 
 
 void SweepPictureImages() {
     auto& released = pictureImageCache.releasedSources;
+    if (released.empty()) return;
     for (const auto& picture : pictureList.pictureRecords) {
-        if (released.empty()) return;
+        if (released.empty()) break;
         if (!picture->erased) released.erase(picture->sourceName);
     }
-    if (!released.empty()) RemoveEntries([&](const EntryPointer& entry) { return released.contains(entry->fileName); });
+    RemoveEntries([&](const EntryPointer& entry) {
+        return released.contains(entry->fileName) || (entry->isMovie && IsUnused(entry));
+    });
     released.clear();
 }
 

@@ -28,7 +28,7 @@ std::shared_ptr<const PictureImageEntry> AcquirePictureImage(const std::string& 
 // A new graph of a picture file, outside the cache; -1 after a report in the error box.
 int LoadPictureSourceUncached(const std::string& name);
 
-// Deletes the entries of released names that no picture has any more.
+// Deletes the entries of released names that no picture has any more, and with them the movies that none shows.
 void SweepPictureImages();
 // Images of pictures that were erased at once stay, since games show them again and again. This deletes them.
 void DropUnusedPictureImages();

@@ -2,19 +2,22 @@
 
 #include <utility>
 
-#include "Game_System.h"
+#include "PictureList.h"
 #include "QzGraphics.h"
+#include "SoundRows.h"
 
 namespace {
 
 void SetVolume(int graph, int percent) {
     constexpr int fullVolume = 10'000;
-    const int64_t lack = 100 - std::clamp<int64_t>(int64_t{percent} * gameSystem.bgmVolumePercent / 100, 0, 100);
-    qz::SetGraphMovieVolume(graph, static_cast<int>(fullVolume - lack * lack * lack / 100));
+    const int volume = IsSoundTypeOn(SoundType::Bgm) ? ScaleBySetting(SoundType::Bgm, percent) : 0;
+    const int lack = 100 - std::clamp(volume, 0, 100);
+    qz::SetGraphMovieVolume(graph, fullVolume - lack * lack * lack / 100);
 }
 
 void Resume(int graph, const Game_Picture::Movie& movie) {
-    qz::SeekGraphMovie(graph, movie.seek);
+    // A position is the start of a frame, cut off, so that it may lie just before that frame.
+    qz::SeekGraphMovie(graph, movie.seek > 0 ? ClampToInt(movie.seek + int64_t{1}) : 0);
     qz::SetGraphMovieSpeed(graph, movie.speed * 0.01);
     SetVolume(graph, movie.volume);
     if (movie.playing == 1) {
@@ -27,8 +30,14 @@ void Resume(int graph, const Game_Picture::Movie& movie) {
 }  // namespace
 
 void StartPictureMovie(int graph) {
-    RewindPictureMovie(graph);
     SetVolume(graph, 100);
+    RewindPictureMovie(graph);
+}
+
+void RefreshMovieVolumes() {
+    for (const auto& picture : pictureList.pictureRecords) {
+        if (picture->isMovie) SetVolume(picture->SourceGraph(), picture->movie.volume);
+    }
 }
 
 void RewindPictureMovie(int graph) {
@@ -71,7 +80,9 @@ void UpdatePictureMovie(Game_Picture& picture) {
 }
 
 int GetPictureMoviePosition(const Game_Picture& picture) {
-    constexpr int lastFrame = 25;
+    constexpr int64_t leastAllowance = 25, rounding = 2;
+    const int64_t lastFrame =
+        std::max(qz::GetGraphMovieFrameTime(picture.SourceGraph()) / 1000 + rounding, leastAllowance);
     const int position = ClampToInt(qz::GetGraphMoviePosition(picture.SourceGraph()));
     const int length = GetPictureMovieLength(picture);
     return picture.movie.playing == 0 && length > 0 && position > length - lastFrame ? length : position;

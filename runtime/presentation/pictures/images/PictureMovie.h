@@ -7,6 +7,7 @@
 // For a movie that was just loaded: plays it, as loud as the music.
 void StartPictureMovie(int graph);
 void RewindPictureMovie(int graph);
+void RefreshMovieVolumes();  // after that of the music has changed
 
 // Speed, position or volume.
 void SetPictureMovieEffect(Game_Picture& picture, const PictureEffect& effect);

@@ -112,6 +112,7 @@ bool LoadPictureSource(Game_Picture& picture, int divX, int divY, const std::str
     auto entry = AcquirePictureImage(name, divX, divY);
     if (!entry) return false;
 
+    if (picture.isMovie && entry != picture.source) ReleaseName(picture);
     if (entry->isMovie && entry != picture.source) picture.movie = {.seek = 0, .playing = 1};
     picture.movie.loop = entry->loops;
     picture.isMovie = entry->isMovie;
