@@ -48,6 +48,19 @@ protected:
     const SoftwareScreen screen_{64, 48};
 };
 
+TEST_F(GraphFilterTest, GivesTheSameInPlaceAsIntoAnotherGraph) {
+    const RECT area{3, 2, 22, 9};
+    for (const GraphFilter& filter :
+         {GraphFilter(HsbFilter{.hue = 70, .saturation = -40}), GraphFilter(GaussFilter{8, 300})}) {
+        const int graph = MakeGraph(24, 12, 0x102030), other = MakeGraph(24, 12, 0x102030);
+        const Pixels before = PixelsOf(graph);
+        ASSERT_EQ(ApplyGraphFilterRect(graph, other, area, area.left, area.top, filter), 0);
+        ASSERT_EQ(ApplyGraphFilterRect(graph, graph, area, area.left, area.top, filter), 0);
+        EXPECT_NE(PixelsOf(graph), before);
+        EXPECT_EQ(PixelsOf(graph), PixelsOf(other));
+    }
+}
+
 TEST_F(GraphFilterTest, ChangesWhatLiesInBothGraphs) {
     constexpr int width = 8, height = 6, room = 5;
     const struct {

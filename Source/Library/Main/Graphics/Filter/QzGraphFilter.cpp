@@ -21,11 +21,35 @@ struct SoftwareFilter {
         WriteBaseImageToTarget(image, WholeOf(image), pass.x, pass.y, pass.destination);
     }
 
-    void operator()(const auto& filter) const {
+    void FilterCopy(const auto& filter) const {
         BaseImage image;
         if (!Read(image)) return;
         FilterImage(image, filter);
         Write(image);
+    }
+
+    // Changes the pixels where they lie, if they stay there and are a software graph's of 32 bits without alpha. The
+    // filter must not let their fourth byte, which means nothing, work on the colours.
+    void FilterInPlace(const auto& filter) const {
+        const GraphRecord* graph = LookupGraph(pass.source);
+        MemImgBase* pixels = graph ? graph->image.base.get() : nullptr;
+        const bool stays = pass.source == pass.destination && pass.x == pass.area.left && pass.y == pass.area.top;
+        const bool fits =
+            pixels && pixels->colorType == MemImgColorType::RGB32 && !pixels->hasAlpha && !pixels->hasPalette;
+        const RenderTarget target{.graph = pass.source};
+        BaseImage view;
+        if (!stays || !fits || LockDrawTargetPixels(pass.area, view, &target) < 0) return FilterCopy(filter);
+        FilterImage(view, filter);
+        UnlockDrawTargetPixels();
+        pixels->transStreamValid = pixels->usesTransparentColor = false;  // as after any other filter
+    }
+
+    void operator()(const auto& filter) const { FilterCopy(filter); }
+
+    // A game may run these two over its whole screen in every frame.
+    void operator()(const GaussFilter& filter) const { FilterInPlace(filter); }
+    void operator()(const HsbFilter& filter) const {
+        filter.premultiplied ? FilterCopy(filter) : FilterInPlace(filter);
     }
 
     void operator()(const DownScaleFilter& filter) const {
