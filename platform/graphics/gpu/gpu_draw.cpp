@@ -2,6 +2,7 @@
 
 #include <cstring>
 #include <optional>
+#include <utility>
 
 #include "gpu_area.h"
 #include "gpu_quad.h"
@@ -28,15 +29,44 @@ GLenum ModeOf(Topology topology) {
     return modes[static_cast<size_t>(topology) - 1];
 }
 
-// Gives a buffer for plain memory fresh storage with these bytes, and leaves it bound.
-GLuint Stream(GLenum target, std::span<const uint8_t> bytes) {
-    static GLuint forVertices = 0, forIndices = 0;
-    GLuint& name = target == GL_ARRAY_BUFFER ? forVertices : forIndices;
-    if (!name) gl.GenBuffers(1, &name);
-    gl.BindBuffer(target, name);
-    gl.BufferData(target, static_cast<GLsizeiptr>(bytes.size()), bytes.data(), GL_STREAM_DRAW);
-    return name;
-}
+// Where the card finds vertices or indices.
+struct Place {
+    GLuint buffer;
+    size_t offset;
+};
+
+// Takes plain memory to the card. Each draw's bytes go behind those of the draw before, where the card reads nothing
+// yet, so nobody waits. Only a full buffer gets fresh storage: for every draw, that would cost ten times as much.
+class Stream {
+public:
+    constexpr explicit Stream(GLenum target) : target_(target) {}
+
+    // Leaves the buffer bound.
+    Place Append(std::span<const uint8_t> bytes) {
+        if (!name_) gl.GenBuffers(1, &name_);
+        gl.BindBuffer(target_, name_);
+        const auto count = static_cast<GLsizeiptr>(bytes.size());
+        if (used_ + count > size_) {
+            size_ = std::max(usualSize, count);
+            used_ = 0;
+            gl.BufferData(target_, size_, nullptr, GL_STREAM_DRAW);
+        }
+        const GLintptr offset = std::exchange(used_, used_ + (count + alignment - 1) / alignment * alignment);
+        void* room = gl.MapBufferRange(target_, offset, count,
+                                       GL_MAP_WRITE_BIT | GL_MAP_INVALIDATE_RANGE_BIT | GL_MAP_UNSYNCHRONIZED_BIT);
+        if (room) std::memcpy(room, bytes.data(), bytes.size());
+        if (!room || !gl.UnmapBuffer(target_)) size_ = 0;  // the storage is missing or spoilt
+        return {name_, static_cast<size_t>(offset)};
+    }
+
+private:
+    static constexpr GLsizeiptr usualSize = 4 << 20, alignment = 64;
+
+    const GLenum target_;
+    GLuint name_ = 0;
+    GLsizeiptr size_ = 0, used_ = 0;
+};
+Stream vertexStream(GL_ARRAY_BUFFER), indexStream(GL_ELEMENT_ARRAY_BUFFER);
 
 size_t OffsetInBuffer(const Elements& elements) { return elements.bytes.data() - elements.buffer->Bytes().data(); }
 
@@ -116,8 +146,9 @@ bool SendVertices(const State& state, const Program& program, const Elements& ve
     if (range.first > held || range.count > held - range.first) return Drop("it would read past its vertices");
 
     const auto bytes = vertices.bytes.subspan(range.first * stride, (range.count - 1) * stride + vertexSize);
-    const GLuint buffer = vertices.buffer ? vertices.buffer->Use() : Stream(GL_ARRAY_BUFFER, bytes);
-    const size_t start = vertices.buffer ? OffsetInBuffer(vertices) + range.first * stride : 0;
+    const auto [buffer, start] = vertices.buffer
+                                     ? Place{vertices.buffer->Use(), OffsetInBuffer(vertices) + range.first * stride}
+                                     : vertexStream.Append(bytes);
     std::array<Input, inputSlots> inputs;
     for (int slot = 0; slot < inputSlots; ++slot) {
         if (const Element* element = elements[slot])
@@ -184,7 +215,7 @@ void DrawIndexed(const State& state, Topology topology, const Elements& vertices
         gl.BindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices.buffer->Use());
         offset = OffsetInBuffer(indices) + first * size;
     } else {
-        Stream(GL_ELEMENT_ARRAY_BUFFER, bytes);
+        offset = indexStream.Append(bytes).offset;
     }
     gl.DrawElementsBaseVertex(ModeOf(topology), static_cast<GLsizei>(count),
                               size == 2 ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT, reinterpret_cast<const void*>(offset),

@@ -16,21 +16,21 @@ namespace win::gpu {
 // clang-format off
 #define OPENGL_FUNCTIONS(X) \
     X(ActiveTexture) X(AttachShader) X(BindBuffer) X(BindBufferBase) X(BindFramebuffer) X(BindSampler) X(BindTexture) \
-    X(BindVertexArray) X(BlendEquationSeparate) X(BlendFuncSeparate) X(BlitFramebuffer) X(BufferData) \
-    X(BufferSubData) X(CheckFramebufferStatus) X(ClearBufferfv) X(ClientWaitSync) X(ColorMask) X(CompileShader) \
-    X(CompressedTexImage2D) X(CompressedTexSubImage2D) X(CreateProgram) X(CreateShader) X(CullFace) X(DeleteBuffers) \
-    X(DeleteFramebuffers) X(DeleteProgram) X(DeleteShader) X(DeleteSync) X(DeleteTextures) X(DepthFunc) X(DepthMask) \
-    X(DepthRange) X(Disable) X(DisableVertexAttribArray) X(DrawArrays) X(DrawBuffers) X(DrawElementsBaseVertex) \
-    X(Enable) X(EnableVertexAttribArray) X(FenceSync) X(Flush) X(FramebufferTexture2D) X(GenBuffers) \
-    X(GenFramebuffers) X(GenSamplers) X(GenTextures) X(GenVertexArrays) X(GetActiveAttrib) X(GetActiveUniform) \
+    X(BindVertexArray) X(BlendEquationSeparate) X(BlendFuncSeparate) X(BlitFramebuffer) X(BufferData) X(BufferSubData) \
+    X(CheckFramebufferStatus) X(ClearBufferfv) X(ClientWaitSync) X(ColorMask) X(CompileShader) X(CompressedTexImage2D) \
+    X(CompressedTexSubImage2D) X(CreateProgram) X(CreateShader) X(CullFace) X(DeleteBuffers) X(DeleteFramebuffers) \
+    X(DeleteProgram) X(DeleteShader) X(DeleteSync) X(DeleteTextures) X(DepthFunc) X(DepthMask) X(DepthRange) \
+    X(Disable) X(DisableVertexAttribArray) X(DrawArrays) X(DrawBuffers) X(DrawElementsBaseVertex) X(Enable) \
+    X(EnableVertexAttribArray) X(FenceSync) X(Flush) X(FramebufferTexture2D) X(GenBuffers) X(GenFramebuffers) \
+    X(GenSamplers) X(GenTextures) X(GenVertexArrays) X(GetActiveAttrib) X(GetActiveUniform) \
     X(GetActiveUniformBlockName) X(GetActiveUniformBlockiv) X(GetAttribLocation) X(GetCompressedTexImage) X(GetError) \
     X(GetFragDataLocation) X(GetIntegerv) X(GetProgramInfoLog) X(GetProgramiv) X(GetShaderInfoLog) X(GetShaderiv) \
     X(GetString) X(GetStringi) X(GetTexImage) X(GetTexLevelParameteriv) X(GetUniformLocation) X(LinkProgram) \
-    X(PixelStorei) X(PolygonMode) X(PolygonOffset) X(ProvokingVertex) X(ReadBuffer) X(ReadPixels) \
+    X(MapBufferRange) X(PixelStorei) X(PolygonMode) X(PolygonOffset) X(ProvokingVertex) X(ReadBuffer) X(ReadPixels) \
     X(SamplerParameterf) X(SamplerParameterfv) X(SamplerParameteri) X(Scissor) X(ShaderSource) X(TexImage2D) \
     X(TexImage2DMultisample) X(TexImage3D) X(TexParameteri) X(TexParameteriv) X(TexSubImage2D) X(TexSubImage3D) \
-    X(Uniform1i) X(Uniform4fv) X(UniformBlockBinding) X(UseProgram) X(VertexAttrib4f) X(VertexAttribPointer) \
-    X(Viewport)
+    X(Uniform1i) X(Uniform4fv) X(UniformBlockBinding) X(UnmapBuffer) X(UseProgram) X(VertexAttrib4f) \
+    X(VertexAttribPointer) X(Viewport)
 // clang-format on
 
 struct OpenGl {
