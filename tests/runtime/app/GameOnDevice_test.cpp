@@ -68,7 +68,7 @@ TEST_P(GameOnDevice, ComesThroughEveryChangeOfModeWithTheSamePictureAndNoMoreObj
 }
 
 TEST_P(GameOnDevice, KeepsAPictureOfTheMapToItself) {
-    Begin({ShowImage(1, "<MAP_SCREENSHOT>", {.x = 5, .blend = 4, .zoomX = 25})});
+    Begin({ShowImage(1, "<MAP_SCREENSHOT>", {.x = 5, .zoomX = 25}), Wait(2), Effect(1, PictureEffectKind::Invert)});
     const win::testing::GraphicsCounts before = CountGraphics();
     ASSERT_TRUE(Frames(5));
     const win::testing::GraphicsCounts after = CountGraphics();
