@@ -1,5 +1,6 @@
 #include "Direct3D11Test.h"
 #include "Pixels.h"
+#include "Player.h"
 #include "QzD3D11Adapters.h"
 #include "QzD3D11Formats.h"
 #include "QzD3D11OutputWindows.h"
@@ -204,6 +205,28 @@ TEST_F(Direct3D11Start, APresentThatFailsCostsOneFrame) {
     EXPECT_EQ(DrawRectangle(0, 0, 9, 9, 0, true), -1);
     ASSERT_EQ(D3D11_RecreateOutputWindow(0), 0);
     ExpectDrawing();
+}
+
+TEST_F(Direct3D11Start, AnExclusiveFullScreenGivesTheMonitorBackAndKeepsItsGraphs) {
+    win::testing::SetMonitors({{{0, 0, 1024, 768}}});
+    SetFullScreenFitMode(FullScreenFit::Exact);
+    ChangeWindowMode(false);
+    SetRunInBackgroundFlag(true);
+    ASSERT_TRUE(Start(640, 480));
+    const int graph = CreateRenderTargetGraph(4, 4, false);  // which no restore would fill again
+    FillGraphColor(graph, 0, 255, 0, 255);
+    for (const bool active : {false, true}) {
+        const Uint8 change = active ? SDL_WINDOWEVENT_RESTORED : SDL_WINDOWEVENT_MINIMIZED;
+        player::Push(SDL_WINDOWEVENT, {.window = {.event = change}});
+        player::SetFocus(active);
+        PumpWindowMessages();
+        EXPECT_EQ(GetSystemMetrics(SM_CXSCREEN), active ? 640 : 1024);
+        DrawGraphAt(0, 0, graph, false);
+        EXPECT_EQ(PresentBackScreenDirect(), 0);
+        EXPECT_EQ(ScreenPixel(1, 1), 0xFF00FF00);
+    }
+    TerminateLibrary();
+    EXPECT_EQ(GetSystemMetrics(SM_CXSCREEN), 1024);
 }
 
 TEST_F(Direct3D11Start, AnExtraWindowGetsTheSameScreen) {
