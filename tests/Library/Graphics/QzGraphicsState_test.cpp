@@ -182,13 +182,18 @@ TEST_F(DrawStateTest, ComesBackToSavedSettings) {
     SetSamplingFilter(SamplingFilter::Bilinear);
     SetDrawClipRect(10, 20, 30, 40);
     SetCameraEyeTargetUpD({1, 2, 3}, {4, 5, 6}, {0, 1, 0});
+    SetCullMode(CullMode::Clockwise);
+    SetMaxAnisotropy(4);
     const DrawStateSnapshot saved = SaveDrawState();
 
     SelectDrawTarget(MakeGraph(200, 100, {.isTexture = true, .isRenderTarget = true}));
     ChangeDrawBlendMode(BlendMode::Replace, 255);
     SetBrightColor(255, 255, 255);
     SetSamplingFilter(SamplingFilter::Nearest);
+    SetCullMode(CullMode::None);
+    SetMaxAnisotropy(1);
     EXPECT_EQ(RestoreDrawState(saved), 0);
+    EXPECT_EQ(std::pair(drawState.cull, drawState.maximumAnisotropy), std::pair(CullMode::Clockwise, 4));
 
     EXPECT_EQ(GetDrawTarget(), backScreen);
     EXPECT_EQ(drawState.area, (RECT{10, 20, 30, 40}));

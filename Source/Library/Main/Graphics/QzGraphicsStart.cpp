@@ -108,6 +108,7 @@ int InitGraphicsSystem() {
 int EndGraphicsSystem() {
     EndFontSystem();
     state.ending = true;
+    UnlockDrawTargetPixels();
     TerminateMaskSystem();
     DeleteAllLive2DModels();
     UnregisterGraphType();

@@ -128,6 +128,9 @@ public:
     std::optional<MaskSurfaces> CreateMaskSurfaces(int, int) override { return std::nullopt; }
     int WriteMaskImage(DeviceTexture&, const RECT&) override { return -1; }
     int CopyThroughMask(const MaskedCopy&) override { return -1; }
+    std::span<const uint8_t> FindFilterShader(const char*) override { return {}; }
+    std::span<const uint8_t> FindChannelMixShader(size_t) override { return {}; }
+    int DrawFilterPass(const FilterDraw&) override { return -1; }
 
 private:
     struct Texture : DeviceTexture {

@@ -84,6 +84,16 @@ TEST(DeviceVertices, MeetThePixelsOfEachApi) {
          {1, 2, 12.5, 13},
          {1, 2, 12.5, 13}},
         {"box", [] { DrawRectangle(700, 30, 10, -5, white, true); }, {10, 0, 640, 30}, {10, 0, 640, 30}},
+        {"uncut box",
+         [] { drawState.noClip = true, DrawRectangle(700, 30, 10, -5, white, true); },
+         {10, -5, 700, 30},
+         {10, -5, 700, 30}},
+        {"outline",
+         [] {
+             backEnd->DrawQuadrangle({{1, 2}, {9, 3}, {0, 7}, {8, 8}}, white, false);
+         },
+         {1, 2, 8, 8},
+         {1, 2, 8, 8}},
         {"line down", [] { DrawLineSegment(10, 10, 10, 20, white); }, {10.5, 10.4, 10.5, 20.4}, {10, 9.9, 10, 19.9}},
         {"line left", [] { DrawLineSegment(20, 5, 10, 5, white); }, {20.6, 5.5, 10.6, 5.5}, {20.1, 5, 10.1, 5}},
         {"endless line",
@@ -149,6 +159,22 @@ TEST(DeviceVertices, ABentGraphIsAGridOfStrips) {
     EXPECT_EQ(device.DrawVertexGrid(vertices, 1, 5), -1);
 }
 
+TEST(DeviceVertices, EachTileOfABentGraphFindsItsPlace) {
+    PaperDevice device(Direct3D11, {.maximumTextureSize = 8});
+    const int graph = MakeEmptyGraph(16, 8);
+    DrawGraphQuadF(0, 0, 32, 8, 36, 24, 4, 16, graph, true);
+    EXPECT_TRUE(Near(EndsOf(device.TakeDraws().at(1)), {16, 4, 36, 24}));
+
+    // With a blend graph the corners are whole, and each half of the picture stays flat.
+    SelectBlendGraph(Square(8), 100, 64);
+    DrawGraphQuadF(0.5f, 0, 32, 0, 40, 16, 0, 16, graph, true);
+    const auto halves = device.TakeDraws();
+    EXPECT_TRUE(Near(EndsOf(halves.at(0)), {0, 0, 20, 16}));
+    EXPECT_TRUE(Near(EndsOf(halves.at(1)), {16, 0, 40, 16}));
+    const GraphQuad quad{};
+    EXPECT_EQ(DrawGraphQuadBatch({&quad, 1}, graph, true), -1);
+}
+
 TEST(DeviceVertices, NumbersFromGamesStayWithinReach) {
     PaperDevice device(Direct3D11);
     const int graph = Square(8);
@@ -180,7 +206,10 @@ TEST(DeviceVertices, CarryBrightColorAndStrengthInTheDevicesOrder) {
     ChangeDrawBlendMode(BlendMode::Alpha, 0x40);
     DrawGraphAt(0, 0, Square(8), true);
     DrawRectangle(0, 0, 8, 8, PackScreenColor(0x30, 0x21, 0x10), true);
+    const ScreenVertex vertex{.blue = 0x10, .green = 0x21, .red = 0x30, .alpha = 255};
+    DrawVertexList2D({&vertex, 1}, PrimitiveType::PointList, -1);
     const auto draws = device.TakeDraws();
+    EXPECT_EQ(draws.at(2).vertices[0].color & 0xFFFF00FF, 0x40000030);
     EXPECT_EQ(draws.at(0).vertices[5].color, 0x400080FF);
     EXPECT_EQ(draws.at(1).vertices[5].color, 0x40001030);
 }

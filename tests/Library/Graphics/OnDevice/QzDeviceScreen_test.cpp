@@ -1,6 +1,7 @@
 #include "DeviceTest.h"
 #include "Pixels.h"
 #include "QzGraphicsBackEnd.h"
+#include "QzGraphicsDraw.h"
 #include "QzGraphicsState.h"
 #include "QzMaskScreen.h"
 
@@ -120,6 +121,19 @@ TEST_P(DeviceScreen, ANewDeviceGetsAllThatTheOldOneHad) {
     SetDrawClipRect(0, 0, 32, 48);
     EXPECT_EQ(draw(), (std::array{0xFF00FFFF, black}));
     EXPECT_EQ(SelectDrawTarget(target), 0);
+}
+
+TEST_P(DeviceScreen, VertexListsAreShadedAndTakeTheAddressing) {
+    const int graph = MakeGraph(2, 1, red);
+    FillGraphRect(graph, 1, 0, 1, 1, 0, 255, 0, 255);
+    const auto corner = [](float x, float y, uint8_t level) {
+        return ScreenVertex{x, y, 0, 1, level, level, level, 255, x / 32, 0};
+    };
+    const ScreenVertex vertices[] = {corner(0, 0, 255), corner(64, 0, 255), corner(0, 48, 0), corner(64, 48, 0)};
+    SetTextureAddressMode(TextureAddress::Wrap, TextureAddress::Wrap, 0);
+    EXPECT_EQ(DrawVertexList2D(vertices, PrimitiveType::TriangleStrip, graph), 0);
+    EXPECT_TRUE(IsNear(ScreenPixel(40, 24), 0xFF7E0000, 3));
+    EXPECT_EQ(DrawVertexList2D(vertices, PrimitiveType::TriangleFan, graph), api == GraphicsApi::Direct3D11 ? -1 : 0);
 }
 
 TEST_P(DeviceScreen, TheWindowShowsTheScreenAtItsScale) {

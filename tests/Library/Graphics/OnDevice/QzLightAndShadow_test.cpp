@@ -116,6 +116,23 @@ TEST_P(LightAndShadow, ALightFallsByItsAngleOnColorAndTexture) {
     EXPECT_TRUE(IsNear(ScreenPixel(50, 10), 0xFF004A93));
 }
 
+TEST_P(LightAndShadow, TheMaterialAndATextureMatrixMayTakeOver) {
+    drawState.specular = false;
+    drawState.materialDiffuse = true;
+    MaterialParam parameters;
+    parameters.diffuse = {1, 0.5f, 1, 1};
+    SetMaterialParam(parameters);
+    const int graph = MakeGraph(2, 1, red);
+    FillGraphRect(graph, 1, 0, 1, 1, 0, 255, 255, 255);
+    Matrix toTheRight = identityMatrix;
+    toTheRight[2][0] = 0.75f;
+
+    SetTextureTransform({true, toTheRight});
+    SetTextureMatrix(false, identityMatrix, -1);  // the kept one comes back
+    DrawWall({0, 0, 64, 48}, 0, black, 8, graph);
+    EXPECT_TRUE(IsNear(ScreenPixel(10, 10), 0xFF004A93));
+}
+
 TEST_P(LightAndShadow, FogGoesByDepthInEachMode) {
     const struct {
         Fog fog;
@@ -195,6 +212,10 @@ TEST_P(LightAndShadow, APlateCastsItsShadowOnDirect3D11) {
     ASSERT_EQ(RestoreGraphicsDevice(), 0);
     CastShadow(map);
     expectShadow("on a new device", black);
+    const uint32_t sharp = PixelOf({map}, 64, 64);
+    LookupShadowMap(map)->blur = 1600;
+    CastShadow(map);
+    EXPECT_NE(PixelOf({map}, 64, 64), sharp) << "blurred";
     LookupShadowMap(map)->excludedLights = {GetDeviceLightHandle(0)};
     UseShadowMap(2, map);
     expectShadow("a light that the map leaves out", 0xFF939393);
