@@ -31,9 +31,12 @@ struct SampleLayout {
 
     size_t FrameSize() const { return channels * sampleSize; }
 
+    float ReadChannel(const uint8_t* samples, size_t frame, size_t channel) const {
+        return ReadSample(samples + frame * FrameSize() + channel * sampleSize);
+    }
+
     StereoFrame Read(const uint8_t* samples, size_t frame) const {
-        const uint8_t* first = samples + frame * FrameSize();
-        return {ReadSample(first), ReadSample(channels > 1 ? first + sampleSize : first)};
+        return {ReadChannel(samples, frame, 0), ReadChannel(samples, frame, channels > 1 ? 1 : 0)};
     }
 
 private:

@@ -1,19 +1,36 @@
 #include "com.h"
 
-#include <initializer_list>
-
 #include "failures.h"
 #include "modules.h"
 #include "wbem.h"
 
 namespace win {
 
-extern const ComClass deviceEnumeratorClass, directDrawClass, directInputClass, directSoundClass, filterGraphClass,
-    imagingFactoryClass, nullRendererClass;
+// Every class, one a line.
+// clang-format off
+#define COM_CLASSES(X) \
+    X(asioDriverClass) \
+    X(audioReverbClass) \
+    X(deviceEnumeratorClass) \
+    X(directDrawClass) \
+    X(directInputClass) \
+    X(directMusicClass) \
+    X(directSoundClass) \
+    X(filterGraphClass) \
+    X(imagingFactoryClass) \
+    X(musicLoaderClass) \
+    X(musicPerformanceClass) \
+    X(nullRendererClass) \
+    X(xaudio26Class) \
+    X(xaudio27Class) \
+    /* end of the list */
+// clang-format on
 
-static const std::initializer_list<const ComClass*> classes = {
-    &deviceEnumeratorClass, &directDrawClass,     &directInputClass, &directSoundClass,
-    &filterGraphClass,      &imagingFactoryClass, &nullRendererClass};
+#define DECLARE_CLASS(name) extern const ComClass name;
+#define POINT_TO_CLASS(name) &name,
+COM_CLASSES(DECLARE_CLASS)
+
+static const ComClass* const classes[] = {COM_CLASSES(POINT_TO_CLASS)};
 
 HRESULT CoInitializeEx(void*, DWORD) { return MustFail("CoInitializeEx") ? E_FAIL : S_OK; }
 

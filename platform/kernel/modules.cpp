@@ -17,6 +17,7 @@ namespace win {
 #define EXPORT_TABLES(X) \
     X(automationExports) \
     X(caretExports) \
+    X(classIdExports) \
     X(clipboardExports) \
     X(clockExports) \
     X(comExports) \
@@ -41,6 +42,7 @@ namespace win {
     X(joystickExports) \
     X(keyboardExports) \
     X(letterCaseExports) \
+    X(mciExports) \
     X(mediaObjectExports) \
     X(memoryExports) \
     X(menuExports) \
@@ -66,10 +68,14 @@ namespace win {
     X(toolbarExports) \
     X(touchExports) \
     X(waitExports) \
+    X(waveOutExports) \
     X(windowExports) \
     X(windowPlaceExports) \
     X(windowShapeExports) \
     X(winmmExports) \
+    X(x3dAudioExports) \
+    X(x3dAudioInXAudio2Exports) \
+    X(xaudio2Exports) \
     X(xinputExports) \
     /* end of the list */
 // clang-format on

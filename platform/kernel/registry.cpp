@@ -42,6 +42,8 @@ void testing::SetRegistryValue(HKEY key, std::u16string_view path, std::u16strin
     key->values[FoldCase(std::u16string(name))] = text;
 }
 
+void testing::ClearRegistry() { classes = machine = {}; }
+
 LONG RegOpenKeyW(HKEY key, const char16_t* path, HKEY* opened) {
     *opened = nullptr;
     if (!key) return ERROR_INVALID_HANDLE;
@@ -82,10 +84,8 @@ LONG RegQueryValueExW(HKEY key, const char16_t* name, DWORD*, DWORD* type, BYTE*
 }
 
 static const Export exports[] = {
-    {"RegEnumKeyW", RegEnumKeyW},
-    {"RegOpenKeyExW", RegOpenKeyExW},
-    {"RegOpenKeyW", RegOpenKeyW},
-    {"RegQueryValueExW", RegQueryValueExW},
+    {"RegCloseKey", RegCloseKey}, {"RegEnumKeyW", RegEnumKeyW},           {"RegOpenKeyExW", RegOpenKeyExW},
+    {"RegOpenKeyW", RegOpenKeyW}, {"RegQueryValueExW", RegQueryValueExW},
 };
 extern const ExportTable registryExports{"advapi32.dll", exports};
 

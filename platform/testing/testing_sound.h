@@ -1,5 +1,6 @@
 #pragma once
 
+#include "asio.h"
 #include "endpoints.h"
 #include "speaker.h"
 
@@ -13,5 +14,16 @@ void SetSoundCard(const SoundCard& card);
 std::vector<StereoFrame> HearSoundCard(int frames);
 
 WAVEFORMATEX PrimarySoundFormat();  // the last that DirectSound was given
+
+// The one ASIO driver, as the registry lists it.
+struct AsioCard {
+    std::u16string file;  // it is only looked for
+    ASIOSampleType sampleType = ASIOSTInt16LSB;
+    std::u16string key = u"Card";
+    std::u16string description;  // may be missing
+};
+
+void InstallAsioDriver(const AsioCard& card);
+void AnnounceAsioRate(double rate);  // the driver tells its host, and goes over to the rate where that makes sense
 
 }  // namespace win::testing

@@ -94,6 +94,7 @@ bool Sequencer::TakeInstruments() {
     if (!speaker_->IsPlayedByHand() && loading_.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
         return false;
     synthesizer_ = loading_.get();
+    if (!synthesizer_ && playing_.onEnd) playing_.onEnd();
     if (!synthesizer_) Silence();
     if (playing_.song) CatchUp();
     return synthesizer_ != nullptr;
@@ -135,6 +136,7 @@ void Sequencer::Advance(double seconds) {
     } else {
         state_ = GGS_STATE::Stopped;
         ringsFor_ = ringTime;
+        if (playing_.onEnd) playing_.onEnd();
     }
 }
 

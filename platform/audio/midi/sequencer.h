@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <future>
 
 #include "midi_player.h"
@@ -16,6 +17,7 @@ public:
         bool loop = false;
         double start = 0, fade = 0;  // seconds
         int keyShift = 0;
+        std::function<void()> onEnd;  // when it ends by itself, on any thread; it must not call the sequencer
     };
 
     Sequencer();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "failures.h"
+#include "rate_converter.h"
 #include "samples.h"
 #include "single_interface.h"
 #include "testing_sound.h"
@@ -11,7 +12,6 @@ namespace win {
 
 namespace {
 
-constexpr int fractionBits = 32;  // of a place between two frames
 constexpr DWORD largestBuffer = INT32_MAX;
 
 WAVEFORMATEX primaryFormat;  // the speaker has a finer one, so only tests care
@@ -122,14 +122,13 @@ private:
     bool MixInto(std::span<StereoFrame> block) override {
         if (samples_.empty()) return false;
         const size_t length = samples_.size() / layout_.FrameSize();
-        const uint64_t end = uint64_t{length} << fractionBits;
-        const uint64_t step = (uint64_t{frequency_} << fractionBits) / speaker_->Rate();
+        const uint64_t end = uint64_t{length} << fractionBits, step = StepBetween(frequency_, speaker_->Rate());
         for (StereoFrame& sum : block) {
             const size_t frame = place_ >> fractionBits, next = frame + 1 < length ? frame + 1 : loop_ ? 0 : frame;
-            const StereoFrame from = layout_.Read(samples_.data(), frame), to = layout_.Read(samples_.data(), next);
-            const float fraction = static_cast<float>(static_cast<uint32_t>(place_)) / (uint64_t{1} << fractionBits);
-            sum.left += (from.left + (to.left - from.left) * fraction) * gain_ * sideGains_.left;
-            sum.right += (from.right + (to.right - from.right) * fraction) * gain_ * sideGains_.right;
+            const auto [left, right] =
+                Between(layout_.Read(samples_.data(), frame), layout_.Read(samples_.data(), next), place_);
+            sum.left += left * gain_ * sideGains_.left;
+            sum.right += right * gain_ * sideGains_.right;
             place_ += step;
             if (place_ < end) continue;
             place_ = loop_ ? place_ % end : 0;
