@@ -3,6 +3,7 @@
 #include "ArchiveWriter.h"
 #include "QzArchive_.h"
 #include "QzChar.h"
+#include "QzHandle.h"
 #include "QzLog.h"
 #include "QzStream.h"
 #include "QzStreamLimit.h"
@@ -219,6 +220,20 @@ TEST_F(FileTest, ComesFromAnImageInMemoryUnderAPath) {
     EXPECT_EQ(ReadText("Disk/a.txt"), "none") << "too many are in use";
     qz::ReleasePreloadedArchive("0");
     EXPECT_EQ(ReadText("Disk/a.txt"), "from memory");
+}
+
+TEST_F(FileTest, ListsItsOpenFilesInTheLogAndLeavesThemWhereTheyStand) {
+    qz::SetLogOutputEnabled(true);
+    Write("a.txt", Text("abcde"));
+    const int file = qz::OpenFileRead("a.txt");
+    char text[3] = {};
+    qz::ReadFileHandle(text, 2, file);
+    EXPECT_EQ(qz::DumpHandlesOfType(qz::HandleType::File), 0);
+    EXPECT_EQ(qz::DumpHandlesOfType(qz::HandleType::Music), -1);
+    EXPECT_TRUE(Read("Log.txt").ends_with(" Type:Normal    FileSize:5 CurrentPos:2\r\n"));
+    qz::ReadFileHandle(text, 2, file);
+    EXPECT_STREQ(text, "cd");
+    qz::CloseFileRead(file);
 }
 
 TEST_F(FileTest, FindsInOnePlaceOnly) {

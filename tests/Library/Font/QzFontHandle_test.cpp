@@ -73,7 +73,7 @@ TEST_F(FontHandleTest, DescribesItselfInTheLog) {
     EXPECT_THAT(TakeLog(),
                 testing::EndsWith(" IsFontFile:false FontName:Meiryo FontType:QZ_FONTTYPE_ANTIALIASING_EDGE_4X4 "
                                   "Size:20 Thickness:4 Height:24\n"));
-    DumpFontHandleInfo(Record(image));
+    DumpHandlesOfType(HandleType::Font);
     EXPECT_THAT(TakeLog(), testing::EndsWith(CharFormat(
                                "Handle:0x%08x IsFontFile:true  FontName:Made FontType:QZ_FONTTYPE_EDGE Size:5 "
                                "Thickness:4 Height:6\n",

@@ -169,6 +169,15 @@ void ForEachHandleRecord(HandleType typeNumber, const std::function<void(HandleH
     }
 }
 
+int DumpHandlesOfType(HandleType typeNumber) {
+    if (!IsHandleTypeRegistered(typeNumber)) return -1;
+    const auto dump = handleTypes[static_cast<int>(typeNumber)].record.dump;
+    ForEachHandleRecord(typeNumber, [dump](HandleHeader& record) {
+        if (dump && record.pendingLoads == 0) dump(record);
+    });
+    return 0;
+}
+
 int SetHandleDeletedFlagAddress(int handle, int* flag) {
     HandleHeader* record = FindHandleRecord(handle);
     if (!record) return -1;

@@ -56,6 +56,7 @@ struct HandleRecordType {
     HandleHeader* (*construct)(void* memory);
     void* (*destroy)(HandleHeader* record);  // gives the memory; the handle is still valid while it runs
     bool (*keep)(HandleHeader* record);      // null, or called before a record is deleted; true keeps it alive
+    void (*dump)(HandleHeader& record);      // null, or writes a line about it into the log
 };
 
 // Names its own handle, so that a look-up never touches a record that another thread may be deleting.
@@ -112,9 +113,14 @@ Record* FindLoadedRecord(int handle) {
 // 0, or -1 when the type is registered already or memory runs out.
 int RegisterHandleType(HandleType type, int maximum, const char16_t* name, const HandleRecordType& record);
 
-template <class Record>
+// `Dump` is a function that takes a record.
+template <class Record, auto Dump = nullptr>
 int RegisterHandleType(int maximum, const char16_t* name, bool (*keep)(HandleHeader* record) = nullptr) {
     static_assert(alignof(Record) <= 16);
+    void (*dump)(HandleHeader&) = nullptr;
+    if constexpr (!std::is_null_pointer_v<decltype(Dump)>) {
+        dump = [](HandleHeader& record) { Dump(static_cast<Record&>(record)); };
+    }
     return RegisterHandleType(Record::type, maximum, name,
                               {.size = sizeof(Record),
                                .construct = [](void* memory) -> HandleHeader* { return new (memory) Record(); },
@@ -123,7 +129,8 @@ int RegisterHandleType(int maximum, const char16_t* name, bool (*keep)(HandleHea
                                    record->~Record();
                                    return record;
                                },
-                               .keep = keep});
+                               .keep = keep,
+                               .dump = dump});
 }
 
 // Deletes every handle of the type. 0, or -1 when it is not registered.
@@ -146,6 +153,9 @@ template <class Record, class Visit>
 void ForEachHandle(Visit visit) {
     ForEachHandleRecord(Record::type, [&](HandleHeader& record) { visit(static_cast<Record&>(record)); });
 }
+
+// Lists the handles of the type in the log, but for those that are still loading. 0, or -1 when it is not registered.
+int DumpHandlesOfType(HandleType type);
 
 // The int behind `flag` becomes -1 when the handle is deleted. 0, or -1 when the handle is not valid.
 int SetHandleDeletedFlagAddress(int handle, int* flag);

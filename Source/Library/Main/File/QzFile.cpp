@@ -19,6 +19,12 @@ struct FileHandle : HandleHeader {
     std::unique_ptr<DataStream> stream;
 };
 
+void DumpFileHandle(FileHandle& file) {
+    const long long position = file.stream->Tell(), size = MeasureStream(*file.stream);
+    file.stream->Seek(position, SeekOrigin::Start);
+    AddLogFormatUtf16(u"Handle:0x%08x Type:Normal    FileSize:%lld CurrentPos:%lld", file.handle, size, position);
+}
+
 int OpenFileReadInto(FileHandle& file, const std::u16string& path, bool asynchronous) {
     file.stream = StreamOpen(path, {.asynchronous = asynchronous});
     return file.stream ? 0 : -1;
@@ -42,7 +48,7 @@ int InitializeFileHandles() {
     constexpr int maximum = 32768;
     if (IsHandleTypeRegistered(HandleType::File)) return -1;
     AddLogTextUtf16(u"ファイルアクセス処理の初期化...");
-    RegisterHandleType<FileHandle>(maximum, u"File");
+    RegisterHandleType<FileHandle, DumpFileHandle>(maximum, u"File");
     return AddLogTextUtf16(u"成功\n");
 }
 

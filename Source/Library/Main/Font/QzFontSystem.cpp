@@ -48,7 +48,9 @@ void RebuildFont(int handle) {
 
 }  // namespace
 
-int InitializeFontSystem() { return RegisterHandleType<FontHandle>(mostFonts, u"Font") < 0 ? -1 : ResetFonts(); }
+int InitializeFontSystem() {
+    return RegisterHandleType<FontHandle, DumpFontHandleInfo>(mostFonts, u"Font") < 0 ? -1 : ResetFonts();
+}
 
 // The default font outlives a change of the screen mode.
 int EndFontSystem() {
