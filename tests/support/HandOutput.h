@@ -17,10 +17,10 @@ public:
     static int Start(const qz::OutputFormat& format = {.rate = 8000}) {
         if (qz::IsSoundOutputOpen()) qz::ShutdownSoundSystem();
         device = format;
-        const qz::SoundOutputOpener open = []() -> std::unique_ptr<qz::SoundOutput> {
+        const qz::SoundOutputOpener open = []() -> qz::SoundOutputOpening {
             auto output = std::make_unique<HandOutput>();
             output->Reopen();
-            return output;
+            return {std::move(output)};
         };
         return qz::InitializeSoundSystem({&open, 1});
     }

@@ -4,10 +4,21 @@
 
 #include "Hearing.h"
 #include "LibraryTest.h"
+#include "QzAsioOutput.h"
+#include "QzDirectMusicOutput.h"
 #include "QzSound.h"
 #include "QzSoundSystem.h"
 #include "QzWasapiOutput.h"
+#include "QzWaveOutOutput.h"
+#include "QzXAudio2Output.h"
 #include "WaveFiles.h"
+#include "testing_registry.h"
+
+// With a file in the current folder.
+inline void InstallAsioDriver(win::ASIOSampleType type = win::ASIOSTInt16LSB) {
+    std::ofstream("asio.dll").put(0);
+    win::testing::InstallAsioDriver({.file = u"asio.dll", .sampleType = type});
+}
 
 // The library on its real outputs. With one processor, streams are refilled only when the test pumps messages.
 class OutputTest : public LibraryTest {
@@ -16,6 +27,16 @@ protected:
     static constexpr int rampRate = 8000;
 
     OutputTest() { win::testing::SetProcessorCount(1); }
+
+    ~OutputTest() override {
+        qz::midiMode = {};
+        qz::asioSettings = {};
+        qz::waveOutSettings = {};
+        qz::wasapiSettings = {};
+        qz::xaudio2Settings = {};
+        win::testing::ClearRegistry();
+        win::testing::Reset();
+    }
 
     static void StartOn(const win::SoundCard& card) {
         win::testing::SetSoundCard(card);
@@ -30,12 +51,14 @@ protected:
     }
 
     // The A of 440 Hz at half the full scale, recorded at 44100 Hz.
-    static int LoadTone(int milliseconds) {
+    static Samples Tone(int milliseconds) {
         Samples samples(44100 * milliseconds / 1000);
         for (size_t i = 0; i < samples.size(); ++i)
             samples[i] = 16384 * std::sin(2 * std::numbers::pi * 440 * i / 44100);
-        return Load(samples, {.rate = 44100});
+        return samples;
     }
+
+    static int LoadTone(int milliseconds) { return Load(Tone(milliseconds), {.rate = 44100}); }
 
     // The left side as samples of 16 bits, with a pass of the message pump after every 10 ms of a ramp.
     static Samples Hear(int frames) {
@@ -47,6 +70,12 @@ protected:
             qz::PumpWindowMessages();
         }
         return heard;
+    }
+
+    static Samples Joined(const std::vector<Samples>& parts) {
+        Samples samples;
+        for (const Samples& part : parts) samples.insert(samples.end(), part.begin(), part.end());
+        return samples;
     }
 
     static Samples WithoutSilence(Samples samples) {
@@ -68,6 +97,25 @@ protected:
             place += text.size();
         }
         return testing::AssertionSuccess();
+    }
+
+    // The tone lasts 200 ms. Its energy tells that none of it is missing.
+    void ExpectToneInFile(const std::vector<std::string>& logLines) {
+        using namespace qz;
+        using namespace hearing;
+        PlayIntoFile("card.raw");
+        ASSERT_EQ(InitializeLibrary(), 0);
+        for (const int sound : {LoadTone(200), Load(Samples(rampRate / 8))}) {
+            PlaySoundHandle(sound, SoundPlayType::Once);
+            EXPECT_TRUE(Eventually([&] { return CheckSoundHandlePlaying(sound) == 0; }));
+        }
+        TerminateLibrary();
+        EXPECT_TRUE(HasInOrder(TakeLog(), logLines));
+        const Frames heard = ReadFile("card.raw");
+        EXPECT_EQ(StrongestKey(heard), 69);
+        double energy = 0;
+        for (const auto& [left, right] : heard) energy += left * right;
+        EXPECT_NEAR(energy, cardRate * 0.2 * 0.125, 5);
     }
 
 private:

@@ -70,7 +70,9 @@ TEST_F(SoundLoadTest, StreamsWhatIsLongAndWhatIsMusic) {
     EXPECT_EQ(FindSound(LoadBgmFile("a.ogg"))->stream->ring->buffer.size, 16000);
     EXPECT_EQ(FillSoundLoadParams().dataType, SoundDataType::Decoded);
 
-    DumpSoundHandle(*FindSound(Load(wave::File(Samples(88200), {.channels = 2, .rate = 44100}))));
+    Load(wave::File(Samples(88200), {.channels = 2, .rate = 44100}));
+    EXPECT_EQ(DumpHandlesOfType(HandleType::Sound), 0);
+    EXPECT_THAT(Log(), HasSubstr("Type:Stream SamplePerSec:100 BitsPerSample:16 Channels:1"));
     EXPECT_THAT(Log(), HasSubstr("Type:Normal SamplePerSec:44100 BitsPerSample:16 Channels:2 Samples:44100"));
 }
 
@@ -125,7 +127,7 @@ TEST_F(SoundLoadTest, TheSystemStartsOnceKeepsWhatIsKeptAndIsSilentWithoutAnOutp
     EXPECT_EQ(CheckSoundHandlePlaying(other), -1);
 
     ShutdownSoundSystem();
-    const SoundOutputOpener broken = [] { return std::unique_ptr<SoundOutput>(); };
+    const SoundOutputOpener broken = [] { return SoundOutputOpening(); };
     EXPECT_EQ(InitializeSoundSystem({&broken, 1}), -1);
     EXPECT_EQ(PlaySoundHandle(kept, SoundPlayType::Once), -1);
     EXPECT_EQ(LoadRamp(10), -1);

@@ -37,15 +37,17 @@ int ChangeEmitter(SoundBuffer& buffer, Value SoundEmitter::*field, const Value& 
 
 std::optional<SoundBuffer> CreateSoundBuffer(const PcmFormat& format, std::shared_ptr<WaveDataBlock> block, bool is3D) {
     if (!block) return std::nullopt;
-    SoundBuffer buffer{
-        .voice = GetSoundOutput().CreateVoice(format, block), .format = format, .block = block, .size = block->size};
+    SoundBuffer buffer{.voice = GetSoundOutput().CreateVoice(format, block, is3D),
+                       .format = format,
+                       .block = block,
+                       .size = block->size};
     if (!buffer.voice) return std::nullopt;
     if (is3D) buffer.emitter.emplace();
     return buffer;
 }
 
 std::optional<SoundBuffer> DuplicateSoundBuffer(SoundBuffer& source) {
-    auto buffer = CreateSoundBuffer(source.format, source.block, false);
+    auto buffer = CreateSoundBuffer(source.format, source.block, source.emitter.has_value());
     if (!buffer) return std::nullopt;
     buffer->volume = source.volume;
     buffer->emitter = source.emitter;
@@ -56,7 +58,7 @@ std::optional<SoundBuffer> DuplicateSoundBuffer(SoundBuffer& source) {
 }
 
 int LoadSoundBuffer(SoundBuffer& buffer) {
-    if (GetSoundOutput().UsesOwnMixer()) return 0;
+    if (GetSoundOutput().PlaysBlocksInPlace() || buffer.size == 0) return 0;
     const auto spans = LockSoundBuffer(buffer, 0, buffer.size);
     if (!spans) return AddErrorLogTextUtf16(u"サウンドデータの転送に失敗しました_1");
     CopyInto(*spans, buffer.block->Bytes());
@@ -93,23 +95,18 @@ int PlaySoundBuffer(SoundBuffer& buffer, bool loop) {
     return buffer.voice->Play(loop);
 }
 
-int StopSoundBuffer(SoundBuffer& buffer) {
+int StopSoundBuffer(SoundBuffer& buffer, ReverbTail tail) {
     buffer.suspended = false;
-    return buffer.voice->Stop();
+    return buffer.voice->Stop(tail);
 }
 
-int EndSoundBufferLoop(SoundBuffer& buffer) {
-    if (!std::exchange(buffer.loop, false) || buffer.voice->IsPlaying() != 1) return 0;
-    // A buffer of the system takes the change only with a new start.
-    if (!GetSoundOutput().UsesOwnMixer()) buffer.voice->Stop();
-    return buffer.voice->Play(false);
-}
+int EndSoundBufferLoop(SoundBuffer& buffer) { return std::exchange(buffer.loop, false) ? buffer.voice->EndLoop() : 0; }
 
 int IsSoundBufferPlaying(SoundBuffer& buffer) { return buffer.suspended ? 1 : buffer.voice->IsPlaying(); }
 
 void SuspendResumeSoundBuffer(SoundBuffer& buffer, bool suspend) {
     if (suspend && buffer.voice->IsPlaying() == 1) {
-        buffer.voice->Stop();
+        buffer.voice->Stop(ReverbTail::CutOff);
         buffer.suspended = true;
     } else if (!suspend && buffer.suspended) {
         PlaySoundBuffer(buffer, buffer.loop);
@@ -173,8 +170,7 @@ int SetSoundBuffer3DVelocity(SoundBuffer& buffer, const SoundVector& velocity) {
 int RefreshSoundBuffer3DParams(SoundBuffer& buffer, bool force) {
     if (!buffer.emitter) return -1;
     if (!force && !buffer.emitterChanged) return 0;
-    buffer.volume.spatial = HearEmitter(SoundListener{}, *buffer.emitter);
-    const int result = RefreshSoundBufferVolume(buffer);
+    const int result = buffer.voice->Place(*buffer.emitter, buffer.volume);
     buffer.emitterChanged = result < 0;
     return result;
 }

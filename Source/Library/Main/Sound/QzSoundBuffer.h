@@ -15,7 +15,7 @@ struct SoundBuffer {
     int64_t size = 0;
     VoiceVolume volume;
     std::optional<SoundEmitter> emitter;  // of a 3D sound
-    bool emitterChanged = true;           // since the volume last followed it
+    bool emitterChanged = true;           // since the voice last followed it
     bool loop = false;
     bool suspended = false;  // stopped only while the window is inactive
 };
@@ -38,7 +38,8 @@ int WriteSoundBuffer(SoundBuffer& buffer, int64_t offset, std::span<const uint8_
 int FillSilence(SoundBuffer& buffer, int64_t offset, int64_t size);
 
 int PlaySoundBuffer(SoundBuffer& buffer, bool loop);
-int StopSoundBuffer(SoundBuffer& buffer);       // for good: it doesn't come back with the window
+// For good: it doesn't come back with the window.
+int StopSoundBuffer(SoundBuffer& buffer, ReverbTail tail = ReverbTail::CutOff);
 int EndSoundBufferLoop(SoundBuffer& buffer);    // it plays on to its end
 int IsSoundBufferPlaying(SoundBuffer& buffer);  // 1, 0 or -1; a suspended buffer counts as playing
 void SuspendResumeSoundBuffer(SoundBuffer& buffer, bool suspend);
@@ -60,6 +61,6 @@ int RefreshSoundBufferVolume(SoundBuffer& buffer);  // hands `volume` to the voi
 int SetSoundBuffer3DPosition(SoundBuffer& buffer, const SoundVector& position);
 int SetSoundBuffer3DRadius(SoundBuffer& buffer, float radius);
 int SetSoundBuffer3DVelocity(SoundBuffer& buffer, const SoundVector& velocity);
-int RefreshSoundBuffer3DParams(SoundBuffer& buffer, bool force);  // makes the volume follow what has changed
+int RefreshSoundBuffer3DParams(SoundBuffer& buffer, bool force);  // makes the voice follow what has changed
 
 }  // namespace qz

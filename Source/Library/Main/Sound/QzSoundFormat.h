@@ -11,6 +11,8 @@ namespace qz {
 
 // Integer samples, little-endian, the channels of a frame side by side. Those of 8 bits are unsigned.
 struct PcmFormat {
+    static constexpr int maxChannels = 32, minRate = 100, maxRate = 768'000;
+
     int channels = 0;
     int rate = 0;  // frames a second
     int bits = 0;
@@ -21,7 +23,6 @@ struct PcmFormat {
 
     // Every format that comes out of a file passes this test before anything is computed from it.
     bool IsPlayable() const {
-        constexpr int maxChannels = 32, minRate = 100, maxRate = 768'000;
         return channels >= 1 && channels <= maxChannels && rate >= minRate && rate <= maxRate &&
                (bits == 8 || bits == 16 || bits == 24 || bits == 32);
     }
@@ -41,6 +42,7 @@ struct LoopArea {
 struct WaveDataBlock {
     LibBuffer<uint8_t> data;
     int64_t size = 0;
+    LibBuffer<uint8_t> stereoCopy;  // of mono samples, where an output plays that instead
 
     std::span<uint8_t> Bytes() const { return {data.get(), static_cast<size_t>(size)}; }
 };

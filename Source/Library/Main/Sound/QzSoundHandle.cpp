@@ -12,6 +12,9 @@ namespace qz {
 
 static std::vector<int> autoDeleteSounds;  // the main thread's alone
 
+// The 3D sounds that have been played and may still be heard. Never destroyed, like the play list.
+static auto& playing3DList = *new std::vector<int>;
+
 SoundHandle::~SoundHandle() {
     if (!stream || stream->ring->user != handle) return;
     StopSoundBuffer(stream->ring->buffer);
@@ -34,15 +37,31 @@ SoundHandle* FindSound(int handle) {
 
 void AddToPlayList(SoundHandle& sound) {
     if (!std::exchange(sound.isInPlayList, true)) soundPlayList.push_back(sound.handle);
+    if (sound.is3D && !std::exchange(sound.isIn3DList, true)) playing3DList.push_back(sound.handle);
 }
 
-void ClearPlayList() { soundPlayList.clear(); }
+void ClearPlayList() {
+    soundPlayList.clear();
+    playing3DList.clear();
+}
 
 void PrunePlayList() {
     std::erase_if(soundPlayList, [](int handle) {
         SoundHandle* sound = FindHandleRecord<SoundHandle>(handle);
         if (sound) sound->isInPlayList = sound->isInPlayList && IsSoundPlaying(*sound);
         return !sound || !sound->isInPlayList;
+    });
+}
+
+void Process3DSounds() {
+    std::erase_if(playing3DList, [](int handle) {
+        SoundHandle* sound = FindHandleRecord<SoundHandle>(handle);
+        if (!sound) return true;
+        sound->isIn3DList = false;
+        for (SoundBuffer& buffer : GetSoundBuffers(*sound)) {
+            sound->isIn3DList |= buffer.suspended || buffer.voice->TickReverb();
+        }
+        return !sound->isIn3DList;
     });
 }
 

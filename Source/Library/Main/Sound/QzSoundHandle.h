@@ -79,6 +79,7 @@ struct SoundHandle : HandleHeader {
     bool is3D = false;
     bool keep = false;  // outlives DeleteAllSoundHandles
     bool isInPlayList = false;
+    bool isIn3DList = false;
     PcmFormat format;
     SoundSettings settings;
     std::optional<SoundSettings> nextPlay;  // in place of `settings`, for one play
@@ -115,6 +116,7 @@ inline auto& soundPlayList = *new std::vector<int>;  // written by QzSoundHandle
 void AddToPlayList(SoundHandle& sound);
 void ClearPlayList();  // when the sound system ends
 void PrunePlayList();
+void Process3DSounds();  // ends the reverb of those that have stopped, when it has had its time
 
 template <class Visit>
 void ForEachPlayedSound(Visit visit) {

@@ -2,11 +2,12 @@
 
 #include <algorithm>
 
-#include "QzASyncLoad.h"
 #include "QzChar.h"
 #include "QzCharString.h"
+#include "QzFillNewHandle.h"
 #include "QzLog.h"
 #include "QzLoopText.h"
+#include "QzReshapedLoad.h"
 #include "QzSoundOutput.h"
 #include "QzSoundStream.h"
 #include "QzSystem.h"
@@ -87,10 +88,13 @@ int FinishLoad(const SoundLoadParams& params, SoundHandle& sound) {
 
 int LoadSoundFileCore(SoundLoadParams params, SoundHandle& sound, const std::u16string& path, int bufferCount,
                       int ringHost) {
-    if (const auto loop = params.WantsFileLoop() ? ReadLoopTextFile(MakeLoopTextFileName(path)) : std::nullopt) {
+    bufferCount = std::min(bufferCount, maxSoundBuffers);
+    const auto loop = params.WantsFileLoop() ? ReadLoopTextFile(MakeLoopTextFileName(path)) : std::nullopt;
+    if (loop) {
         params.loopSamples = *loop;
         if (params.dataType == SoundDataType::Decoded) params.dataType = SoundDataType::Image;
     }
+    if (params.Reshapes()) return LoadReshapedFile(params, sound, path, bufferCount, loop);
     if (params.dataType != SoundDataType::Decoded) {
         return AddStreamSoundFile(params, path, 0, sound, ringHost) < 0 ? -1 : FinishLoad(params, sound);
     }
@@ -99,23 +103,14 @@ int LoadSoundFileCore(SoundLoadParams params, SoundHandle& sound, const std::u16
         AddLogFormatUtf16(u"File Open Error : %s", path.c_str());
         return AddErrorLogFormatUtf16(u"Sound File Load Error : %s", path.c_str());
     }
-    if (LoadSoundFromMemoryImageCore(params, sound, *image, std::min(bufferCount, maxSoundBuffers), -1) == 0) return 0;
+    if (LoadSoundFromMemoryImageCore(params, sound, *image, bufferCount, -1) == 0) return 0;
     return AddErrorLogFormatUtf16(u"Sound File Setup Error : %s", path.c_str());
 }
 
 // A new handle that `load` fills, at once or on a loader thread.
 int LoadNewSound(const SoundLoadParams& params, bool asynchronous, std::function<int(SoundHandle&)> load) {
     SoundHandle* sound = IsSoundOutputOpen() ? CreateSoundHandle(params.is3D, params.keep) : nullptr;
-    if (!sound) return -1;
-    const int handle = sound->handle;
-    const auto job = [sound, load] {
-        const int result = load(*sound);
-        sound->deleteRequested = result < 0;
-        return result;
-    };
-    if ((asynchronous ? AddAsyncLoadJob(handle, job) : load(*sound)) >= 0) return handle;
-    ReleaseHandle(handle);
-    return -1;
+    return FillNewHandle(sound, asynchronous, load);
 }
 
 }  // namespace
@@ -138,6 +133,7 @@ void ResetSoundLoadSettings() { loadSettings = {}; }
 int LoadSoundFromMemoryImageCore(SoundLoadParams params, SoundHandle& sound, std::span<const uint8_t> image,
                                  int bufferCount, int ringHost) {
     if (bufferCount > maxSoundBuffers) return -1;
+    if (params.Reshapes()) return LoadReshapedImage(params, sound, image, bufferCount);
     if (params.dataType == SoundDataType::Decoded) {
         const Decoding result = LoadDecoded(params, sound, image, bufferCount);
         if (result != Decoding::BetterStreamed) return result == Decoding::Done ? FinishLoad(params, sound) : -1;

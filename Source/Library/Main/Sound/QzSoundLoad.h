@@ -12,11 +12,15 @@ struct SoundLoadParams {
     bool keep = false;
     bool is3D = false;
     SoundDataType dataType = SoundDataType::Decoded;
-    LoopArea loopTime;     // in milliseconds; it holds over the samples
-    LoopArea loopSamples;  // with neither of them set, the file's own loop holds
+    // With either of these the sound is decoded at once, whatever the data type, and a loop inside its file is lost.
+    std::optional<float> pitchRate;    // 2 is an octave higher, at the same length
+    std::optional<float> stretchRate;  // 2 is twice as long, at the same pitch
+    LoopArea loopTime;                 // in milliseconds; it holds over the samples
+    LoopArea loopSamples;              // with neither of them set, the file's own loop holds
     bool ignoreLoopTags = false;
     SoundDecoderOptions decoder;
 
+    bool Reshapes() const { return pitchRate || stretchRate; }
     bool WantsFileLoop() const { return !ignoreLoopTags && !loopTime.IsSet() && !loopSamples.IsSet(); }
 };
 

@@ -10,8 +10,10 @@ static SoundOutput* output = nullptr;
 int InitializeSoundOutput(std::span<const SoundOutputOpener> outputs) {
     if (output) return -1;
     for (const SoundOutputOpener open : outputs) {
-        output = open().release();
+        SoundOutputOpening opening = open();
+        output = opening.output.release();
         if (output) return 0;
+        if (opening.giveUp) break;
     }
     return -1;
 }

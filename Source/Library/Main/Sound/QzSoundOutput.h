@@ -18,30 +18,36 @@ class SoundOutput {
 public:
     virtual ~SoundOutput() = default;
 
-    virtual bool UsesOwnMixer() const = 0;
+    // A voice as large as the block; null on failure. Some outputs play the block itself. The voices of the others have
+    // memory of their own, into which the caller copies the samples.
+    virtual std::unique_ptr<SoundVoice> CreateVoice(const PcmFormat& format, std::shared_ptr<WaveDataBlock> block,
+                                                    bool is3D) = 0;
+    virtual bool PlaysBlocksInPlace() const = 0;
 
-    // A voice as large as the block; null on failure. The own mixer plays the block itself. Every other voice has
-    // memory of its own, into which the caller copies the samples.
-    virtual std::unique_ptr<SoundVoice> CreateVoice(const PcmFormat& format, std::shared_ptr<WaveDataBlock> block) = 0;
+    // Nothing where the device has no clock. From any thread, but never during Reopen.
+    virtual std::optional<OutputClock> ReadClock() { return std::nullopt; }
 
-    virtual std::optional<OutputClock> ReadClock() = 0;  // from any thread, but never during Reopen
-
-    // The message pump asks on every pass whether the default device has changed, or a lost one is worth another try.
-    // Voices live through Reopen and go on where they are.
-    virtual bool NeedsReopen() = 0;
-    virtual void Reopen() = 0;
+    // For an output that has to follow the default device by itself. The message pump asks on every pass whether that
+    // has changed, or a lost one is worth another try. Voices live through Reopen and go on where they are.
+    virtual bool NeedsReopen() { return false; }
+    virtual void Reopen() {}
 
     // A notice: the sound system has started on this output.
     virtual void OnStarted() {}
 };
 
-// Opens an output and logs how that went; null when it can't.
-using SoundOutputOpener = std::unique_ptr<SoundOutput> (*)();
+struct SoundOutputOpening {
+    std::unique_ptr<SoundOutput> output;  // null when it isn't wanted or doesn't work
+    bool giveUp = false;                  // no other is to be tried
+};
 
-// In the order in which they are tried. The table stands in Windows/Sound/QzSoundOutputs.cpp.
+// Opens an output and logs how that went.
+using SoundOutputOpener = SoundOutputOpening (*)();
+
+// In the order in which they are tried. The table stands in Windows/Sound/Outputs/QzSoundOutputs.cpp.
 extern const std::vector<SoundOutputOpener> soundOutputs;
 
-// Opens the first of these that works. -1 when none does or one is open already.
+// Opens the first of these that works. -1 when none does, one gives up, or one is open already.
 int InitializeSoundOutput(std::span<const SoundOutputOpener> outputs);
 void TerminateSoundOutput();
 bool IsSoundOutputOpen();

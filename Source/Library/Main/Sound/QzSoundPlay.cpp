@@ -66,7 +66,9 @@ int PlaySoundHandle(int handle, SoundPlayType playType, bool fromStart) {
 int StopSoundHandle(int handle, bool loopEndOnly) {
     return WithSound(handle, [&](SoundHandle& sound) {
         if (sound.stream) return StopStreamSound(sound, loopEndOnly);
-        return ChangeBuffers(sound, loopEndOnly ? EndSoundBufferLoop : StopSoundBuffer);
+        return ChangeBuffers(sound, [&](SoundBuffer& buffer) {
+            return loopEndOnly ? EndSoundBufferLoop(buffer) : StopSoundBuffer(buffer);
+        });
     });
 }
 

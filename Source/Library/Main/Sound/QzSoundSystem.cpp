@@ -4,6 +4,9 @@
 
 #include "QzBeep.h"
 #include "QzLog.h"
+#include "QzMusic.h"
+#include "QzSoftSound.h"
+#include "QzSoundCapture.h"
 #include "QzSoundLoad.h"
 #include "QzSoundOutput.h"
 #include "QzSoundStream.h"
@@ -24,9 +27,18 @@ int InitializeSoundOutputLate() {
 }
 
 int StartSoundSystem(std::span<const SoundOutputOpener> outputs) {
-    if (RegisterHandleType<SoundHandle>(maxSoundHandles, u"Sound") < 0 || InitializeSoundOutput(outputs) < 0) return -1;
+    if (RegisterHandleType<SoundHandle, DumpSoundHandle>(maxSoundHandles, u"Sound") < 0) return -1;
+    if (InitializeSoftSounds() < 0 || InitializeMusicHandles() < 0 || InitializeSoundOutput(outputs) < 0) return -1;
     ResetSoundLoadSettings();
     return CreateBeepBuffers() < 0 ? -1 : InitializeSoundOutputLate();
+}
+
+void ProcessSounds() {
+    const LibLockGuard guard(SoundLock());
+    ProcessStreamSounds();
+    ProcessBeepBuffers();
+    Process3DSounds();
+    PrunePlayList();
 }
 
 }  // namespace
@@ -44,8 +56,11 @@ int ShutdownSoundSystem() {
     AddLogTextUtf16(u"サウンド関連の終了処理... ");
     StopSoundThread();
     ReleaseBeepBuffers();
+    FinishSoundCapture();
     ClearPlayList();
     UnregisterHandleType(HandleType::Sound);
+    TerminateSoftSounds();
+    TerminateMusicHandles();
     TerminateSoundOutput();
     return AddLogTextUtf16(u"完了\n");
 }
@@ -54,16 +69,14 @@ int DeleteAllSoundHandles() { return ReleaseHandlesOfType(HandleType::Sound, IsS
 
 int RunSoundThreadSteps() {
     if (!IsSoundOutputOpen()) return -1;
-    const LibLockGuard guard(SoundLock());
-    ProcessStreamSounds();
-    ProcessBeepBuffers();
-    PrunePlayList();
-    return 0;
+    ProcessSounds();
+    return ProcessSoftSoundPlayers();
 }
 
 int GetSoundThreadRest() {
     // A stream that starts during the longest rest has more than that in its ring.
     constexpr int64_t shortest = 10, longest = 50;
+    if (IsAnySoftSoundPlayerPlaying()) return shortest;
     const LibLockGuard guard(SoundLock());
     int64_t rest = AreBeepsInUse() ? shortest : longest;
     ForEachPlayedSound([&](SoundHandle& sound) {
@@ -89,11 +102,5 @@ int SuspendResumeSounds(bool suspend) {
     for (BeepBuffer& beep : GetBeepBuffers()) SuspendResumeSoundBuffer(beep.buffer, suspend);
     return 0;
 }
-
-// The library has no music handles and no players of soft sounds yet, so these find nothing to do.
-int ReleaseCurrentMusic() { return 0; }
-int UpdateMusicHandles() { return 0; }
-int MidiNotifyProcess() { return 0; }
-int SuspendResumeSoftPlayers(bool) { return 0; }
 
 }  // namespace qz

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "QzSound3D.h"
+
 namespace qz {
 
 namespace {
@@ -14,6 +16,11 @@ int ScaleLevel(int level, float factor) {
 }
 
 }  // namespace
+
+float GainOfLevel(int level) {
+    constexpr int loudestLevel = 20000;  // far beyond what a limiter lets through; sums stay finite
+    return level <= silentLevel ? 0 : std::pow(10.0f, static_cast<float>(std::min(level, loudestLevel)) / 2000);
+}
 
 SideLevels GetSideLevels(const VoiceVolume& volume) {
     if (!volume.spatial) return {volume.levels[0], volume.levels[0]};
@@ -31,6 +38,16 @@ LevelAndPan CombineSideLevels(SideLevels levels, int pan) {
     if (left == right) return {.level = louder + silentLevel, .pan = 0};
     const int lowering = maxPan - maxPan * softer / louder;
     return {.level = louder + silentLevel, .pan = left > right ? -lowering : lowering};
+}
+
+LockedSpans GetBlockSpans(const WaveDataBlock& block, int64_t offset, int64_t size) {
+    const int64_t first = std::min(size, block.size - offset);
+    return {block.Bytes().subspan(offset, first), block.Bytes().first(size - first)};
+}
+
+int SoundVoice::Place(const SoundEmitter& emitter, VoiceVolume& volume) {
+    volume.spatial = HearEmitter(SoundListener{}, emitter);
+    return SetVolume(volume);
 }
 
 }  // namespace qz

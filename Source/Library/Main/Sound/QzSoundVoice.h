@@ -25,6 +25,8 @@ struct VoiceVolume {
     std::optional<SpatialVolume> spatial;
 };
 
+float GainOfLevel(int level);  // 0 from the silent level down
+
 struct SideLevels {
     int left = 0, right = 0;
 };
@@ -43,6 +45,13 @@ struct LockedSpans {
     std::span<uint8_t> first, second;
 };
 
+LockedSpans GetBlockSpans(const WaveDataBlock& block, int64_t offset, int64_t size);
+
+// What a stop does to the reverb of a 3D sound that plays, where the output has one.
+enum class ReverbTail { RingsOn, CutOff };
+
+struct SoundEmitter;
+
 // Offsets and sizes are bytes, whole frames, and lie inside the buffer: the caller has seen to that. Calls come from
 // any thread, one at a time. An int result is 0, or -1 on failure. Deleting a voice stops it.
 class SoundVoice {
@@ -53,7 +62,8 @@ public:
     virtual int Unlock(const LockedSpans& spans) = 0;
 
     virtual int Play(bool loop) = 0;  // from where it stands
-    virtual int Stop() = 0;
+    virtual int Stop(ReverbTail tail) = 0;
+    virtual int EndLoop() = 0;    // it plays on to its end
     virtual int IsPlaying() = 0;  // 1, 0 or -1
 
     virtual int64_t Position() = 0;  // of the play cursor, or -1
@@ -62,6 +72,11 @@ public:
     virtual int Frequency() = 0;                  // or -1
     virtual int SetFrequency(int frequency) = 0;  // 0: the rate of its format
     virtual int SetVolume(const VoiceVolume& volume) = 0;
+
+    // These two are for a 3D sound. Unless the output knows about rooms, a place changes only the volume, and there is
+    // no reverb. The tick is true for as long as the voice wants further ones.
+    virtual int Place(const SoundEmitter& emitter, VoiceVolume& volume);
+    virtual bool TickReverb() { return false; }
 };
 
 }  // namespace qz

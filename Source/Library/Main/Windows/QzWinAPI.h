@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "class_ids.h"
 #include "com.h"
 #include "controls.h"
 #include "files.h"
@@ -11,6 +12,7 @@
 #include "joystick.h"
 #include "kernel.h"
 #include "mfapi.h"
+#include "mmsystem.h"
 #include "registry.h"
 #include "resources.h"
 #include "shapes.h"

@@ -14,12 +14,6 @@ protected:
         wasapiSettings.unavailable = true;
         StartOn({.rate = rampRate});
     }
-
-    static Samples Joined(const std::vector<Samples>& parts) {
-        Samples samples;
-        for (const Samples& part : parts) samples.insert(samples.end(), part.begin(), part.end());
-        return samples;
-    }
 };
 
 TEST_F(DirectSoundOutputTest, EachBufferGetsACopyOfTheSamples) {

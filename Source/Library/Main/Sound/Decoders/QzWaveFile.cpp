@@ -63,17 +63,6 @@ std::optional<WaveFile> ReadWaveHeader(DataStream& source) {
     return file;
 }
 
-// In place: the shorter samples fill the first half.
-std::span<uint8_t> FloatsTo16Bits(std::span<uint8_t> bytes) {
-    const size_t count = bytes.size() / sizeof(float);
-    for (size_t i = 0; i < count; ++i) {
-        const float value = LoadNumber<float>(&bytes[i * sizeof(float)]) * 32768.0f;
-        const auto sample = static_cast<int16_t>(std::isnan(value) ? 0.0f : std::clamp(value, -32768.0f, 32767.0f));
-        std::memcpy(&bytes[i * sizeof sample], &sample, sizeof sample);
-    }
-    return bytes.first(count * sizeof(int16_t));
-}
-
 class WaveDecoder : public SoundDecoder {
 public:
     WaveDecoder(DataStream& source, const WaveFile& file)
@@ -123,20 +112,29 @@ std::unique_ptr<SoundDecoder> OpenWaveDecoder(DataStream& source, const SoundDec
     return file ? std::make_unique<WaveDecoder>(source, *file) : nullptr;
 }
 
-std::vector<uint8_t> BuildWaveFileImage(const PcmFormat& format, std::span<const uint8_t> samples) {
+std::span<uint8_t> FloatsTo16Bits(std::span<uint8_t> bytes) {
+    const size_t count = bytes.size() / sizeof(float);
+    for (size_t i = 0; i < count; ++i) {
+        const float value = LoadNumber<float>(&bytes[i * sizeof(float)]) * 32768.0f;
+        const auto sample = static_cast<int16_t>(std::isnan(value) ? 0.0f : std::clamp(value, -32768.0f, 32767.0f));
+        std::memcpy(&bytes[i * sizeof sample], &sample, sizeof sample);
+    }
+    return bytes.first(count * sizeof(int16_t));
+}
+
+std::vector<uint8_t> BuildWaveFileHeader(const PcmFormat& format, int64_t dataSize, bool isFloat) {
     constexpr int formatSize = 18;
     constexpr int headerSize = firstChunk + 2 * chunkHeaderSize + formatSize;
     std::vector<uint8_t> image;
-    image.reserve(headerSize + samples.size());
     const auto addText = [&](std::string_view text) { std::ranges::copy(text, std::back_inserter(image)); };
     const auto addNumber = [&](uint64_t number, int bytes) {
         for (int i = 0; i < bytes; ++i) image.push_back(static_cast<uint8_t>(number >> 8 * i));
     };
     addText("RIFF");
-    addNumber(headerSize - chunkHeaderSize + samples.size(), 4);
+    addNumber(headerSize - chunkHeaderSize + dataSize, 4);
     addText("WAVEfmt ");
     addNumber(formatSize, 4);
-    addNumber(integerTag, 2);
+    addNumber(isFloat ? floatTag : integerTag, 2);
     addNumber(format.channels, 2);
     addNumber(format.rate, 4);
     addNumber(format.BytesPerSecond(), 4);
@@ -144,7 +142,12 @@ std::vector<uint8_t> BuildWaveFileImage(const PcmFormat& format, std::span<const
     addNumber(format.bits, 2);
     addNumber(0, 2);  // no further bytes of format
     addText("data");
-    addNumber(samples.size(), 4);
+    addNumber(dataSize, 4);
+    return image;
+}
+
+std::vector<uint8_t> BuildWaveFileImage(const PcmFormat& format, std::span<const uint8_t> samples, bool isFloat) {
+    std::vector<uint8_t> image = BuildWaveFileHeader(format, std::ssize(samples), isFloat);
     image.insert(image.end(), samples.begin(), samples.end());
     return image;
 }

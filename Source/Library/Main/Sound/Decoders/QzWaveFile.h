@@ -8,6 +8,12 @@ namespace qz {
 // Floats come out as 16 bits. A file that is cut off gives the frames that it still has.
 std::unique_ptr<SoundDecoder> OpenWaveDecoder(DataStream& source, const SoundDecoderOptions& options);
 
-std::vector<uint8_t> BuildWaveFileImage(const PcmFormat& format, std::span<const uint8_t> samples);
+// In place: the shorter samples fill the first half.
+std::span<uint8_t> FloatsTo16Bits(std::span<uint8_t> bytes);
+
+// The 46 bytes before the samples, and the whole file.
+std::vector<uint8_t> BuildWaveFileHeader(const PcmFormat& format, int64_t dataSize, bool isFloat = false);
+std::vector<uint8_t> BuildWaveFileImage(const PcmFormat& format, std::span<const uint8_t> samples,
+                                        bool isFloat = false);
 
 }  // namespace qz

@@ -156,9 +156,9 @@ void LimitPeaks(MixLimiter& limiter, const OutputFormat& output, std::span<MixFr
 void WriteMixFrames(std::span<const MixFrame> block, const OutputFormat& output, uint8_t* left, uint8_t* right,
                     int stride) {
     if (output.isFloat) return WriteSamples(block, output, left, right, stride, [](float value) { return value; });
-    if (output.validBits != 16 && output.validBits != 24 && output.validBits != 32) return;
+    if (output.validBits < 16 || output.validBits > 32) return;
     WriteSamples(block, output, left, right, stride, [shift = output.validBits - 16](float value) {
-        return uint32_t{static_cast<uint16_t>(static_cast<int>(std::floor(value)))} << shift;
+        return static_cast<int32_t>(std::floor(value)) << shift;
     });
 }
 

@@ -27,24 +27,18 @@ LibCriticalSection mixLock;
 // Never destroyed: when the process ends without the library's end, the output's thread still mixes.
 Mixer& mixer = *new Mixer;
 
-float GainOf(int level) {
-    constexpr int loudestLevel = 20000;  // far beyond what the limiter lets through; sums stay finite
-    return level <= silentLevel ? 0 : std::pow(10.0f, static_cast<float>(std::min(level, loudestLevel)) / 2000);
-}
-
-float PanFactorOf(int pan) { return std::copysign(1 - GainOf(-std::abs(pan)), static_cast<float>(pan)); }
+float PanFactorOf(int pan) { return std::copysign(1 - GainOfLevel(-std::abs(pan)), static_cast<float>(pan)); }
 
 class MixerVoice : public SoundVoice {
 public:
     MixerVoice(const PcmFormat& format, std::shared_ptr<WaveDataBlock> block)
         : block_(std::move(block)), source_{.samples = block_->Bytes(), .format = format} {}
-    ~MixerVoice() override { MixerVoice::Stop(); }
+    ~MixerVoice() override { MixerVoice::Stop(ReverbTail::CutOff); }
 
     // The mixer waits from here to Unlock, so that it never reads what is half written.
     std::optional<LockedSpans> Lock(int64_t offset, int64_t size) override {
         mixLock.Lock();
-        const int64_t first = std::min(size, block_->size - offset);
-        return LockedSpans{block_->Bytes().subspan(offset, first), block_->Bytes().first(size - first)};
+        return GetBlockSpans(*block_, offset, size);
     }
     int Unlock(const LockedSpans&) override {
         mixLock.Unlock();
@@ -60,12 +54,18 @@ public:
         NoteStartTime();
         return 0;
     }
-    int Stop() override {
+    int Stop(ReverbTail) override {
         const LibLockGuard guard(mixLock);
         if (playing_) std::erase(mixer.playList, this);
         playing_ = false;
         return 0;
     }
+    int EndLoop() override {
+        const LibLockGuard guard(mixLock);
+        source_.loop = false;
+        return 0;
+    }
+
     int IsPlaying() override {
         const LibLockGuard guard(mixLock);
         return playing_;
@@ -100,7 +100,7 @@ public:
         const auto [level, pan] = volume.spatial ? CombineSideLevels(GetSideLevels(volume), volume.pan)
                                                  : LevelAndPan{volume.levels[0], volume.pan};
         const LibLockGuard guard(mixLock);
-        source_.gain = GainOf(level);
+        source_.gain = GainOfLevel(level);
         source_.pan = PanFactorOf(pan);
         return 0;
     }
@@ -135,8 +135,17 @@ MixerOutput::~MixerOutput() {
     mixer = {};
 }
 
-std::unique_ptr<SoundVoice> MixerOutput::CreateVoice(const PcmFormat& format, std::shared_ptr<WaveDataBlock> block) {
+std::unique_ptr<SoundVoice> MixerOutput::CreateVoice(const PcmFormat& format, std::shared_ptr<WaveDataBlock> block,
+                                                     bool) {
     return std::make_unique<MixerVoice>(format, std::move(block));
+}
+
+void LogOutputFormat(const OutputFormat& format) {
+    AddLogFormatUtf16(u"チャンネル数  　   : %d ch", format.channels);
+    AddLogFormatUtf16(u"量子化ビット深度   : %d bit", format.containerBits);
+    AddLogFormatUtf16(u"有効ビット深度　   : %d bit", format.validBits);
+    AddLogFormatUtf16(u"サンプリングレート : %d Hz", format.rate);
+    AddLogFormatUtf16(format.isFloat ? u"データ形式         : 浮動小数点型" : u"データ形式         : 整数型");
 }
 
 int SetupMixAccumulator(const OutputFormat& format, int frames) {

@@ -10,16 +10,19 @@ struct OutputFormat {
     int rate = 44100;
     int channels = 2;
     int containerBits = 16;
-    int validBits = 16;
+    int validBits = 16;  // the lower ones; those above them repeat the sign
     bool isFloat = false;
 };
+
+void LogOutputFormat(const OutputFormat& format);
 
 // An output that asks the mixer for its samples.
 class MixerOutput : public SoundOutput {
 public:
     ~MixerOutput() override;  // ends the mixer; the thread that calls it must have ended
-    bool UsesOwnMixer() const final { return true; }
-    std::unique_ptr<SoundVoice> CreateVoice(const PcmFormat& format, std::shared_ptr<WaveDataBlock> block) final;
+    bool PlaysBlocksInPlace() const final { return true; }
+    std::unique_ptr<SoundVoice> CreateVoice(const PcmFormat& format, std::shared_ptr<WaveDataBlock> block,
+                                            bool is3D) final;
 };
 
 // Readies the mixer for a device that has just been opened, whose clock stands at 0, and for blocks of this many

@@ -150,7 +150,7 @@ void RefillStreamSound(SoundHandle& sound) {
     if (!place.fill) return;
     UpdateStreamPlayPosition(sound);
     if (place.fill->end && place.fill->heard >= *place.fill->end) {
-        StopSoundBuffer(sound.stream->ring->buffer);
+        StopSoundBuffer(sound.stream->ring->buffer, ReverbTail::RingsOn);
         place = {};
         return;
     }

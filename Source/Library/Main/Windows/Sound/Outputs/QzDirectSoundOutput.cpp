@@ -2,9 +2,8 @@
 
 #include <algorithm>
 
-#include "QzComPtr.h"
 #include "QzDirectSoundVoice.h"
-#include "QzLog.h"
+#include "QzOutputSteps.h"
 #include "modules.h"
 
 namespace qz {
@@ -17,11 +16,6 @@ constexpr win::DWORD highestPrimaryRate = 44100;
 constexpr PcmFormat silentFormat{.channels = 1, .rate = 22050, .bits = 16};
 constexpr int64_t silentSize = 18000;
 
-bool Fail(std::u16string_view message) {
-    AddErrorLogTextUtf16(message);
-    return false;
-}
-
 win::BOOL LogDirectSoundDevice(win::GUID*, const char16_t* description, const char16_t* module, void*) {
     AddLogFormatUtf16(u"Module Name : %15s   Description : %s ", module, description);
     return true;
@@ -29,12 +23,12 @@ win::BOOL LogDirectSoundDevice(win::GUID*, const char16_t* description, const ch
 
 bool LogDevices() {
     const win::HMODULE module = win::LoadLibraryW(u"DSound.DLL");
-    if (!module) return Fail(u"DSOUND.DLL のロードに失敗しました\n");
+    if (!module) return FailStep(u"DSOUND.DLL のロードに失敗しました\n");
     const auto enumerate =
         reinterpret_cast<decltype(&win::DirectSoundEnumerateW)>(win::GetProcAddress(module, "DirectSoundEnumerateW"));
     if (enumerate) enumerate(LogDirectSoundDevice, nullptr);
     win::FreeLibrary(module);
-    return enumerate || Fail(u"DirectSound デバイスの列挙用関数のポインタ取得に失敗しました\n");
+    return enumerate || FailStep(u"DirectSound デバイスの列挙用関数のポインタ取得に失敗しました\n");
 }
 
 void LogCapabilities(const win::DSCAPS& caps) {
@@ -53,100 +47,94 @@ void LogCapabilities(const win::DSCAPS& caps) {
     logPair(u"  Secondary  MONO = %s   STEREO = %s \n", win::DSCAPS_SECONDARYMONO, win::DSCAPS_SECONDARYSTEREO);
 }
 
-class DirectSoundOutput : public SoundOutput {
-public:
-    ~DirectSoundOutput() override {
-        if (!primary_) return;
-        primary_->Stop();
-        if (silence_) silence_->Stop();
-        AddLogTextUtf16(u"DirectSound の終了処理は正常に終了しました\n");
-    }
-
-    bool Open() {
-        if (!OpenDevice() || !CreatePrimaryBuffer()) return false;
-        PlaySilence();
-        AddLogTextUtf16(u"DirectSound デバイスを列挙します\n");
-        const LogIndent indent;
-        if (LogDevices()) LogCapabilities(Capabilities());
-        return true;
-    }
-
-    bool UsesOwnMixer() const override { return false; }
-    std::unique_ptr<SoundVoice> CreateVoice(const PcmFormat& format, std::shared_ptr<WaveDataBlock> block) override {
-        return CreateDirectSoundVoice(*directSound_, format, block->size, directSoundSoftwareBuffers);
-    }
-
-    // Its buffers know where they are, and the system takes them along to another device.
-    std::optional<OutputClock> ReadClock() override { return std::nullopt; }
-    bool NeedsReopen() override { return false; }
-    void Reopen() override {}
-
-    void OnStarted() override { AddLogTextUtf16(u"DirectSound の初期化は正常に終了しました\n"); }
-
-private:
-    bool OpenDevice() {
-        AddLogTextUtf16(u"DirectSound の初期化を行います\n");
-        AddLogTextUtf16(u"DirectSound インターフェースの取得を行います....  ");
-        if (FAILED(directSound_.Create(win::CLSID_DirectSound, win::IID_IDirectSound))) {
-            return Fail(u"DirectSoundインターフェースの取得に失敗しました\n");
-        }
-        AddLogTextUtf16(u"成功\n");
-        AddLogTextUtf16(u"引き続きインターフェースの初期化処理...  ");
-        if (const win::HRESULT result = directSound_->Initialize(nullptr); FAILED(result)) {
-            AddLogTextUtf16(u"初期化に失敗しました\n");
-            return Fail(FormatLogLine(u"エラーコード %x", result));
-        }
-        AddLogTextUtf16(u"成功\n");
-        return !FAILED(directSound_->SetCooperativeLevel(WinApi().GetDesktopWindow(), win::DSSCL_PRIORITY)) ||
-               Fail(u"DirectSoundの協調レベルの設定に失敗しました\n");
-    }
-
-    bool CreatePrimaryBuffer() {
-        const win::DSBUFFERDESC description{.dwFlags = win::DSBCAPS_PRIMARYBUFFER |
-                                                       (directSoundSoftwareBuffers ? win::DSBCAPS_LOCSOFTWARE : 0)};
-        if (FAILED(directSound_->CreateSoundBuffer(&description, primary_.Receive(), nullptr))) {
-            return Fail(u"DirectSoundのプライマリサウンドバッファの作成に失敗しました\n");
-        }
-        const win::DSCAPS caps = Capabilities();
-        const auto format = win::MakePcmWaveFormat(caps.dwFlags & win::DSCAPS_PRIMARYSTEREO ? 2 : 1,
-                                                   std::min(caps.dwMaxSecondarySampleRate, highestPrimaryRate),
-                                                   caps.dwFlags & win::DSCAPS_PRIMARY16BIT ? 16 : 8);
-        if (FAILED(primary_->SetFormat(&format))) {
-            AddLogTextUtf16(u"DirectSoundのプライマリサウンドバッファのフォーマット設定に失敗しました\n");
-        }
-        return true;
-    }
-
-    // It keeps the system's mixer running between sounds. All works without it.
-    void PlaySilence() {
-        auto voice = CreateDirectSoundVoice(*directSound_, silentFormat, silentSize, directSoundSoftwareBuffers);
-        const auto spans = voice ? voice->Lock(0, silentSize) : std::nullopt;
-        if (!spans) {
-            AddLogFormatUtf16(voice ? u"無音バッファのロックに失敗しました" : u"無音バッファの作成に失敗しました");
-            return;
-        }
-        std::ranges::fill(spans->first, 0);
-        voice->Unlock(*spans);
-        voice->Play(true);
-        silence_ = std::move(voice);
-    }
-
-    win::DSCAPS Capabilities() const {
-        win::DSCAPS caps;
-        directSound_->GetCaps(&caps);
-        return caps;
-    }
-
-    ComPtr<win::IDirectSound> directSound_;
-    ComPtr<win::IDirectSoundBuffer> primary_;
-    std::unique_ptr<SoundVoice> silence_;
-};
-
 }  // namespace
 
-std::unique_ptr<SoundOutput> InitializeDirectSoundOutput() {
+DirectSoundOutput::~DirectSoundOutput() {
+    if (!standsIn_) return;
+    if (primary_) primary_->Stop();
+    if (silence_) silence_->Stop(ReverbTail::CutOff);
+    AddLogTextUtf16(u"DirectSound の終了処理は正常に終了しました\n");
+}
+
+bool DirectSoundOutput::Open() {
+    if (!OpenDevice() || !CreatePrimaryBuffer()) return false;
+    StandInForWasapi();
+    return true;
+}
+
+std::unique_ptr<SoundVoice> DirectSoundOutput::CreateVoice(const PcmFormat& format,
+                                                           std::shared_ptr<WaveDataBlock> block, bool) {
+    return CreateDirectSoundVoice(*directSound_, format, block->size, directSoundSoftwareBuffers);
+}
+
+void DirectSoundOutput::OnStarted() {
+    if (standsIn_) AddLogTextUtf16(u"DirectSound の初期化は正常に終了しました\n");
+}
+
+void DirectSoundOutput::StandInForWasapi() {
+    standsIn_ = true;
+    PlaySilence();
+    AddLogTextUtf16(u"DirectSound デバイスを列挙します\n");
+    const LogIndent indent;
+    if (LogDevices()) LogCapabilities(Capabilities());
+}
+
+bool DirectSoundOutput::OpenDevice() {
+    AddLogTextUtf16(u"DirectSound の初期化を行います\n");
+    AddLogTextUtf16(u"DirectSound インターフェースの取得を行います....  ");
+    if (FAILED(directSound_.Create(win::CLSID_DirectSound, win::IID_IDirectSound))) {
+        return FailStep(u"DirectSoundインターフェースの取得に失敗しました\n");
+    }
+    AddLogTextUtf16(u"成功\n");
+    AddLogTextUtf16(u"引き続きインターフェースの初期化処理...  ");
+    if (const win::HRESULT result = directSound_->Initialize(nullptr); FAILED(result)) {
+        AddLogTextUtf16(u"初期化に失敗しました\n");
+        return FailStep(FormatLogLine(u"エラーコード %x", result));
+    }
+    AddLogTextUtf16(u"成功\n");
+    return !FAILED(directSound_->SetCooperativeLevel(WinApi().GetDesktopWindow(), win::DSSCL_PRIORITY)) ||
+           FailStep(u"DirectSoundの協調レベルの設定に失敗しました\n");
+}
+
+bool DirectSoundOutput::CreatePrimaryBuffer() {
+    const win::DSBUFFERDESC description{.dwFlags = win::DSBCAPS_PRIMARYBUFFER |
+                                                   (directSoundSoftwareBuffers ? win::DSBCAPS_LOCSOFTWARE : 0)};
+    if (FAILED(directSound_->CreateSoundBuffer(&description, primary_.Receive(), nullptr))) {
+        return FailStep(u"DirectSoundのプライマリサウンドバッファの作成に失敗しました\n");
+    }
+    const win::DSCAPS caps = Capabilities();
+    const auto format = win::MakePcmWaveFormat(caps.dwFlags & win::DSCAPS_PRIMARYSTEREO ? 2 : 1,
+                                               std::min(caps.dwMaxSecondarySampleRate, highestPrimaryRate),
+                                               caps.dwFlags & win::DSCAPS_PRIMARY16BIT ? 16 : 8);
+    if (FAILED(primary_->SetFormat(&format))) {
+        AddLogTextUtf16(u"DirectSoundのプライマリサウンドバッファのフォーマット設定に失敗しました\n");
+    }
+    return true;
+}
+
+// It keeps the system's mixer running between sounds. All works without it.
+void DirectSoundOutput::PlaySilence() {
+    auto voice = CreateDirectSoundVoice(*directSound_, silentFormat, silentSize, directSoundSoftwareBuffers);
+    const auto spans = voice ? voice->Lock(0, silentSize) : std::nullopt;
+    if (!spans) {
+        AddLogFormatUtf16(voice ? u"無音バッファのロックに失敗しました" : u"無音バッファの作成に失敗しました");
+        return;
+    }
+    std::ranges::fill(spans->first, 0);
+    voice->Unlock(*spans);
+    voice->Play(true);
+    silence_ = std::move(voice);
+}
+
+win::DSCAPS DirectSoundOutput::Capabilities() const {
+    win::DSCAPS caps;
+    directSound_->GetCaps(&caps);
+    return caps;
+}
+
+SoundOutputOpening InitializeDirectSoundOutput() {
     auto output = std::make_unique<DirectSoundOutput>();
-    return output->Open() ? std::move(output) : nullptr;
+    return {output->Open() ? std::move(output) : nullptr};
 }
 
 }  // namespace qz

@@ -33,7 +33,14 @@ public:
     }
 
     int Play(bool loop) override { return ResultOf(buffer_->Play(0, 0, loop ? win::DSBPLAY_LOOPING : 0)); }
-    int Stop() override { return ResultOf(buffer_->Stop()); }
+    int Stop(ReverbTail) override { return ResultOf(buffer_->Stop()); }
+
+    // A buffer of the system takes the change only with a new start.
+    int EndLoop() override {
+        if (IsPlaying() != 1) return 0;
+        buffer_->Stop();
+        return Play(false);
+    }
     int IsPlaying() override {
         DWORD status = 0;
         return FAILED(buffer_->GetStatus(&status)) ? -1 : (status & win::DSBSTATUS_PLAYING) != 0;

@@ -57,12 +57,9 @@ OutputFormat MixerFormatOf(const win::WAVEFORMATEXTENSIBLE& format) {
 }
 
 void LogFormat(const win::WAVEFORMATEXTENSIBLE& format) {
-    const OutputFormat output = MixerFormatOf(format);
-    AddLogFormatUtf16(u"チャンネル数  　   : %d ch", output.channels);
-    AddLogFormatUtf16(u"量子化ビット深度   : %d bit", output.containerBits);
-    AddLogFormatUtf16(u"有効ビット深度　   : %d bit", format.wValidBitsPerSample);
-    AddLogFormatUtf16(u"サンプリングレート : %d Hz", output.rate);
-    AddLogFormatUtf16(output.isFloat ? u"データ形式         : 浮動小数点型" : u"データ形式         : 整数型");
+    OutputFormat output = MixerFormatOf(format);
+    output.validBits = format.wValidBitsPerSample;
+    LogOutputFormat(output);
 }
 
 void LogDeviceName(win::IMMDevice& endpoint) {

@@ -77,12 +77,12 @@ private:
 
 }  // namespace
 
-std::unique_ptr<SoundOutput> InitializeWasapiOutput() {
-    if (wasapiSettings.unavailable) return nullptr;
+SoundOutputOpening InitializeWasapiOutput() {
+    if (wasapiSettings.unavailable) return {};
     auto output = std::make_unique<WasapiOutput>();
-    if (output->Open()) return output;
+    if (output->Open()) return {std::move(output)};
     wasapiSettings.unavailable = true;
-    return nullptr;
+    return {};
 }
 
 }  // namespace qz

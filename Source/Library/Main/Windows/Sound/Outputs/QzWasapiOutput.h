@@ -17,6 +17,6 @@ struct WasapiSettings {
 };
 inline WasapiSettings wasapiSettings;  // written by QzWasapiOutput.cpp
 
-std::unique_ptr<SoundOutput> InitializeWasapiOutput();
+SoundOutputOpening InitializeWasapiOutput();
 
 }  // namespace qz
