@@ -194,8 +194,10 @@ TEST_P(LightAndShadow, AShadowMapHoldsDepthsAndPutsEverythingBack) {
     EXPECT_EQ(GetDrawTarget(), backScreen);
 }
 
-TEST_P(LightAndShadow, APlateCastsItsShadowOnDirect3D11) {
-    if (api != GraphicsApi::Direct3D11) GTEST_SKIP() << "only the shaders of models look into the maps";
+// On Direct3D 9 only the shaders of models look into the maps.
+class Shadows : public LightAndShadow {};
+
+TEST_P(Shadows, FallFromAPlateOnTheWallBehindIt) {
     drawState.specular = false;
     const int map = MakeShadowOfPlate();
     const auto expectShadow = [](const char* what, uint32_t inShadow) {
@@ -222,5 +224,6 @@ TEST_P(LightAndShadow, APlateCastsItsShadowOnDirect3D11) {
 }
 
 INSTANTIATE_TEST_SUITE_P(On, LightAndShadow, allDevices, ::testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(On, Shadows, ::testing::Values(TestDevice{GraphicsApi::Direct3D11, "llvmpipe"}, TestDevice{GraphicsApi::Direct3D11, "softpipe"}), ::testing::PrintToStringParamName());
 
 }  // namespace
