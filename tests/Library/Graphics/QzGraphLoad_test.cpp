@@ -319,6 +319,9 @@ TEST_F(GraphLoadTest, ALostDeviceGetsEachImageAgain) {
     EXPECT_EQ(ReloadGraphFile("half.png", half), 0);                     // hides it
     EXPECT_EQ(TransferBitmapToGraph(picture, nullptr, 1, 0, half), 0);
     device.Calls();
+    DumpHandlesOfType(HandleType::Graph);
+    EXPECT_THAT(Read("Log.txt"), testing::ContainsRegex("Size:8x8 UsePos:8,0 File:[^ ]*half.png"));
+    EXPECT_THAT(Read("Log.txt"), testing::HasSubstr("Size:4x4 UsePos:0,0 File:None"));
 
     RunGraphRestoreHandler();
     EXPECT_THAT(device.Calls(), ElementsAre("UploadImage 16 x 8 at 0, 0", "UploadImage 8 x 8 at 8, 0",

@@ -224,6 +224,9 @@ TEST_P(Shadows, FallFromAPlateOnTheWallBehindIt) {
 }
 
 INSTANTIATE_TEST_SUITE_P(On, LightAndShadow, allDevices, ::testing::PrintToStringParamName());
-INSTANTIATE_TEST_SUITE_P(On, Shadows, ::testing::Values(TestDevice{GraphicsApi::Direct3D11, "llvmpipe"}, TestDevice{GraphicsApi::Direct3D11, "softpipe"}), ::testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(On, Shadows,
+                         ::testing::Values(TestDevice{GraphicsApi::Direct3D11, "llvmpipe"},
+                                           TestDevice{GraphicsApi::Direct3D11, "softpipe"}),
+                         ::testing::PrintToStringParamName());
 
 }  // namespace

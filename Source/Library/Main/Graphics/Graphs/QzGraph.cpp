@@ -4,10 +4,12 @@
 #include <utility>
 
 #include "QzDeviceBuffers.h"
+#include "QzGraphLoad.h"
 #include "QzGraphTexture.h"
 #include "QzGraphicsBackEnd.h"
 #include "QzGraphicsState.h"
 #include "QzHandleLoad.h"
+#include "QzLog.h"
 #include "QzMath.h"
 #include "QzRect.h"
 #include "QzSystem.h"
@@ -82,6 +84,16 @@ std::optional<RectF> CutToSize(const RectF& part, int width, int height) {
     return IsEmptyRect(ToWholePixels(inside)) ? std::nullopt : std::optional(inside);
 }
 
+void DumpGraphHandle(const GraphRecord& graph) {
+    const char16_t* file = u"None";
+    for (size_t i = 0; graph.source && i < graph.source->pictures.size(); ++i) {
+        const PictureOrigin& origin = graph.source->pictures[i]->origin;
+        if (origin.IsFile()) file = origin.source.fileName.c_str();
+    }
+    AddLogFormatUtf16(u"Handle:0x%08x Size:%dx%d UsePos:%d,%d File:%s", graph.handle, graph.width, graph.height,
+                      graph.x, graph.y, file);
+}
+
 }  // namespace
 
 GraphSource::~GraphSource() {
@@ -103,7 +115,7 @@ GraphRecord::~GraphRecord() {
     if (graphDeletedFlag) *graphDeletedFlag = 1;
 }
 
-int RegisterGraphType() { return RegisterHandleType<GraphRecord>(maximumGraphs, u"Graph"); }
+int RegisterGraphType() { return RegisterHandleType<GraphRecord, DumpGraphHandle>(maximumGraphs, u"Graph"); }
 int UnregisterGraphType() { return UnregisterHandleType(HandleType::Graph); }
 
 std::shared_ptr<GraphSource> MakeGraphSource(const GraphCreateSettings& settings, int width, int height) {
