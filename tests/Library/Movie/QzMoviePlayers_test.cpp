@@ -1,9 +1,10 @@
 #include <ogg/ogg.h>
 
+#include <numeric>
 #include <random>
 
 #include "MovieTest.h"
-#include "QzMemory.h"
+#include "QzStream.h"
 
 // Films of every kind, by each player that takes them.
 namespace {
@@ -206,14 +207,48 @@ TEST_F(Theora, PlaysFromMemoryThatIsGoneAndNothingElseDoes) {
     EXPECT_THAT(Log(), HasSubstr("ムービーファイルオープン処理時に失敗しました"));
 }
 
+// Noise beside the grey makes its file long.
+const Film noisyFilm{.name = "film.ogv", .frames = 100, .paint = [](int frame, int x, int y) {
+                         return x < 16 ? films::GreyOfFrame(frame) * 0x010101 : (x * 977u + frame) * y * 40503;
+                     }};
+
 TEST_F(Theora, KeepsItsPictureWhenTheFileGoes) {
-    const int graph = Load({.name = "film.ogv", .frames = 100, .paint = [](int frame, int x, int y) {
-                                return x < 16 ? films::GreyOfFrame(frame) * 0x010101 : (x * 977u + frame) * y * 40503;
-                            }});
-    ASSERT_GT(std::filesystem::file_size("film.ogv"), 250'000u);
+    const int graph = Load(noisyFilm);
     std::filesystem::resize_file("film.ogv", 0);
     SeekGraphMovie(graph, 3900);
     EXPECT_EQ(ShownFrame(graph), 0);
+}
+
+// A file whose reads take as long as the test wants.
+struct SlowFile : MemoryStream {
+    static inline Bytes bytes;
+    static inline std::atomic<bool> isStuck = false;
+    static inline std::atomic<size_t> longestRead = 0;
+
+    SlowFile() : MemoryStream(bytes) {}
+    size_t ReadAt(uint64_t position, void* buffer, size_t size) override {
+        while (isStuck) win::Sleep(1);
+        longestRead = std::max<size_t>(longestRead, size);
+        return MemoryStream::ReadAt(position, buffer, size);
+    }
+};
+
+TEST_F(Theora, IsNeverReadWholeAndDoesNotHoldUpTheProgram) {
+    SlowFile::bytes = films::Make(noisyFilm);
+    StreamFunctions functions = GetStreamFunctions();
+    functions.Open = [](const std::u16string&, OpenFlags) -> std::unique_ptr<DataStream> {
+        return std::make_unique<SlowFile>();
+    };
+    SetStreamFunctions(&functions);
+    const int graph = LoadGraphFile("film.ogv");
+    EXPECT_LT(SlowFile::longestRead, SlowFile::bytes.size() / 2);
+
+    PlayGraphMovie(graph);
+    SlowFile::isStuck = true;
+    win::Sleep(5000);
+    EXPECT_LT(ShownFrame(graph), 49);
+    SlowFile::isStuck = false;
+    EXPECT_EQ(ShownFrame(graph), 49);
 }
 
 using MovieFailures = MovieTest;
