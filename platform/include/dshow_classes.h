@@ -1,27 +1,14 @@
 #pragma once
 
-#include <memory>
 #include <mutex>
 #include <span>
 
 #include "dshow.h"
+#include "references.h"
 #include "single_interface.h"
 
 // The classes that filters of DirectShow are made of.
 namespace win {
-
-// One reference to an object. The constructor takes one over; Hold adds one.
-struct Releaser {
-    void operator()(auto* object) const { object->Release(); }
-};
-template <class Interface>
-using Reference = std::unique_ptr<Interface, Releaser>;
-
-template <class Interface>
-Reference<Interface> Hold(Interface* object) {
-    if (object) object->AddRef();
-    return Reference<Interface>(object);
-}
 
 template <class Interface>
 Reference<Interface> Query(IUnknown& object, const GUID& id) {  // null when it lacks that interface

@@ -9,7 +9,7 @@ namespace win {
 class CMemAllocator::Sample : public SingleInterface<IMediaSample> {
 public:
     Sample(CMemAllocator& allocator, BYTE* buffer)
-        : allocator_(Hold(&allocator)), buffer_(buffer), size_(allocator.committed_.cbBuffer), length_(size_) {}
+        : allocator_(Share(&allocator)), buffer_(buffer), size_(allocator.committed_.cbBuffer), length_(size_) {}
     ~Sample() override {
         const std::lock_guard guard(allocator_->lock_);
         allocator_->freeBuffers_.push_back(buffer_);

@@ -57,7 +57,7 @@ CBasePin::CBasePin(CBaseFilter& filter, PIN_DIRECTION direction) : filter_(filte
 
 HRESULT CBasePin::QueryInterface(const GUID& interfaceId, void** object) {
     const bool isKnown = interfaceId == IID_IPin || interfaceId == IID_IUnknown;
-    *object = isKnown ? Hold<IPin>(this).release() : nullptr;
+    *object = isKnown ? Share<IPin>(this).release() : nullptr;
     return isKnown ? S_OK : E_NOINTERFACE;
 }
 
@@ -86,7 +86,7 @@ HRESULT CBasePin::ReceiveConnection(IPin* sender, const AM_MEDIA_TYPE* type) {
 HRESULT CBasePin::Disconnect() { return std::exchange(connected_, nullptr) ? S_OK : S_FALSE; }
 
 HRESULT CBasePin::ConnectedTo(IPin** other) {
-    *other = Hold(connected_).release();
+    *other = Share(connected_).release();
     return connected_ ? S_OK : VFW_E_NOT_CONNECTED;
 }
 
@@ -130,7 +130,7 @@ HRESULT CBaseInputPin::GetAllocator(IMemAllocator** allocator) {
 }
 
 HRESULT CBaseInputPin::NotifyAllocator(IMemAllocator* allocator, BOOL) {
-    allocator_ = Hold(allocator);
+    allocator_ = Share(allocator);
     return allocator ? S_OK : E_POINTER;
 }
 
@@ -143,7 +143,7 @@ HRESULT CBaseOutputPin::Disconnect() {
 HRESULT CBaseOutputPin::CompleteConnect() {
     receiver_ = Query<IMemInputPin>(*Connected(), IID_IMemInputPin).get();
     if (!receiver_) return E_NOINTERFACE;
-    allocator_ = Hold(PreferredAllocator());
+    allocator_ = Share(PreferredAllocator());
     if (allocator_ && !FAILED(receiver_->NotifyAllocator(allocator_.get(), false))) return S_OK;
 
     constexpr LONG usualSize = 64 * 1024;

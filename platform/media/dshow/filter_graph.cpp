@@ -149,7 +149,7 @@ public:
     }
 
 private:
-    void Add(IBaseFilter& filter) { filters_.push_back(Hold(&filter).release()); }
+    void Add(IBaseFilter& filter) { filters_.push_back(Share(&filter).release()); }
 
     void UseSource(DecodingSource& source) {
         source_ = &source;

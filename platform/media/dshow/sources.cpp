@@ -171,7 +171,7 @@ private:
 // then the same as by the codec manager.
 class MpegAudioDecoder : public DecodingSource {
 public:
-    explicit MpegAudioDecoder(IAsyncReader& reader) : reader_(Hold(&reader)) {}
+    explicit MpegAudioDecoder(IAsyncReader& reader) : reader_(Share(&reader)) {}
 
     bool Open() {
         int64_t available = 0;

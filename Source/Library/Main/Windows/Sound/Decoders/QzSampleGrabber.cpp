@@ -48,7 +48,7 @@ HRESULT Q_CSampleGrabberInPin::SetMediaType(const AM_MEDIA_TYPE* type) {
 
 HRESULT Q_CSampleGrabberInPin::GetAllocator(IMemAllocator** allocator) {
     if (!privateAllocator_) return CTransInPlaceInputPin::GetAllocator(allocator);
-    *allocator = Hold(privateAllocator_.get()).release();
+    *allocator = Share(privateAllocator_.get()).release();
     return S_OK;
 }
 
@@ -110,7 +110,7 @@ HRESULT Q_CSampleGrabber::CheckInputType(const AM_MEDIA_TYPE* type) {
 HRESULT Q_CSampleGrabber::Receive(IMediaSample* sample) {
     if (!sample) return E_POINTER;
     if (sample->GetStreamId() != AM_STREAM_MEDIA) return Output().Connected() ? Output().Deliver(sample) : S_OK;
-    const auto passing = UsesDifferentAllocators() ? Copy(*sample) : Hold(sample);
+    const auto passing = UsesDifferentAllocators() ? Copy(*sample) : Share(sample);
     if (!passing) return E_UNEXPECTED;
     const HRESULT result = Transform(passing.get());
     return result == S_OK ? Output().Deliver(passing.get()) : result;

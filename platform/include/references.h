@@ -7,7 +7,7 @@
 namespace win {
 
 struct Releaser {
-    void operator()(IUnknown* object) const { object->Release(); }
+    void operator()(auto* object) const { object->Release(); }
 };
 // One reference to an object.
 template <class Class>
