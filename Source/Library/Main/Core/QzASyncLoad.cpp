@@ -260,6 +260,13 @@ int GetAsyncLoadJobCount() {
     return static_cast<int>(jobs.size());
 }
 
+void WaitForAllAsyncLoads() {
+    while (GetAsyncLoadJobCount() > 0 && !IsInsideAsyncLoad()) {
+        ServeMainThreadRequests();
+        SleepLibThread(1);
+    }
+}
+
 int RequestMainThreadCall(std::function<int()> call) {
     if (!isLoaderThread) {
         return AddErrorLogTextUtf16(u"非同期読み込みスレッド以外からメインスレッドへの処理依頼が行われました\n");

@@ -30,6 +30,7 @@ int RemoveAsyncLoadJob(int job);
 // its messages meanwhile only when the job had to be started for this call.
 int FinishAsyncLoadJobNow(int job);
 int GetAsyncLoadJobCount();
+void WaitForAllAsyncLoads();  // for the main thread; inside a load it does nothing
 
 // For a load: runs the call on the main thread and gives its result. -1 on any other thread.
 int RequestMainThreadCall(std::function<int()> call);

@@ -1,6 +1,7 @@
 #include <functional>
 
 #include "Direct3D9Test.h"
+#include "QzASyncLoad.h"
 #include "QzD3D9Formats.h"
 #include "QzD3D9Pools.h"
 #include "QzDeviceBuffers.h"
@@ -369,6 +370,17 @@ TEST_P(Direct3D9Restore, WhileTheFullScreenIsLeftAProgramWaitsForItsDevice) {
     ChangeDrawBlendMode(BlendMode::None, 0);
     DrawGraphAt(5, 5, later, false);
     EXPECT_EQ(ScreenPixel(5, 5), 0xFF804014);
+}
+
+TEST_P(Direct3D9Restore, ALoadThatIsUnderWayGetsTheDeviceBeforeItIsGivenUp) {
+    ASSERT_TRUE(Start(40, 30));
+    static bool hadDevice;
+    hadDevice = false;
+    AddAsyncLoadJob(Load({1, 1, {0}}),
+                    [] { return RequestMainThreadCall([] { return hadDevice = d3d9BackEnd.IsDeviceCreated(); }); });
+    d3d9BackEnd.ReleaseDeviceObjects();
+    EXPECT_EQ(RestoreGraphicsDevice(), 0);
+    EXPECT_TRUE(hadDevice);
 }
 
 TEST_P(Direct3D9Restore, AChangeOfModeKeepsTheGraphs) {

@@ -1,5 +1,6 @@
 #include <unordered_set>
 
+#include "QzASyncLoad.h"
 #include "QzDeviceBackEnd.h"
 #include "QzDeviceBuffers.h"
 #include "QzGraph.h"
@@ -52,6 +53,7 @@ void DeviceBackEnd::RecreateHandleObjects() {
 }
 
 int DeviceBackEnd::ReleaseDeviceObjects() {
+    WaitForAllAsyncLoads();  // without a device they would fail
     FlushDrawBatch();
     UnlockDrawTargetPixels();
     ReleaseMaskScreenBuffers();

@@ -99,10 +99,7 @@ int RunGraphRestoreHandler() {
 }
 
 int RestoreGraphicsDevice() {
-    while (GetAsyncLoadJobCount() > 0 && !IsInsideAsyncLoad()) {
-        ServeMainThreadRequests();
-        SleepLibThread(1);
-    }
+    WaitForAllAsyncLoads();
     return backEnd->RestoreDevice();
 }
 
