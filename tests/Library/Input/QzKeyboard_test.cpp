@@ -1,3 +1,5 @@
+#include <SDL.h>
+
 #include <thread>
 
 #include "InputTest.h"
@@ -176,6 +178,15 @@ TEST_F(InputTest, FollowsFingers) {
     for (int i = 0; i < 130; ++i) StoreTouchFrame(3, {});
     EXPECT_EQ(touch.frames.size(), 120u);
     EXPECT_FALSE(touch.primary);
+
+    const Uint32 window = SDL_GetWindowID(win::testing::NativeWindow(GetMainWindowHandle()));
+    for (const Uint32 type : {SDL_FINGERDOWN, SDL_FINGERUP}) {
+        SDL_Event event = {.tfinger = {.type = type, .fingerId = 7, .x = 0.25f, .y = 0.5f, .windowID = window}};
+        SDL_PushEvent(&event);
+        NextFrame();
+        EXPECT_EQ(GetTouchPoint(0, &x, &y, &id), type == SDL_FINGERDOWN ? 0 : -1);
+        EXPECT_EQ(std::tuple(x, y, id), std::tuple(160, 240, 7));
+    }
 }
 
 // Whether it came true within ten seconds of frames.

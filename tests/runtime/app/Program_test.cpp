@@ -9,6 +9,7 @@
 #include "FontFile.h"
 #include "Game_Map.h"
 #include "Game_Player.h"
+#include "Game_ScreenState.h"
 #include "Game_Variables.h"
 #include "IniSettings.h"
 #include "Player.h"
@@ -366,6 +367,11 @@ TEST_F(ProgramTest, KeepsWhatTheFunctionKeysChoose) {
     player::MoveMouse(15, 15);
     ASSERT_TRUE(Press(SDL_SCANCODE_RETURN) && Frames(5) && Press(SDL_SCANCODE_F2));
     EXPECT_EQ(qz::GetClipboardText(), u"A sign");
+    for (const bool allowed : {false, true}) {
+        screenState.cursorLockAllowed = allowed;
+        ASSERT_TRUE(Press(SDL_SCANCODE_F9));
+        EXPECT_EQ(screenState.cursorLock, !allowed);
+    }
     EndProgram();
     EXPECT_THAT(Read("Game.ini"),
                 testing::AllOf(HasSubstr("WindowModeFlag=2"), HasSubstr("FrameSkip=1"), HasSubstr("F12_Reset=0")));
