@@ -14,6 +14,8 @@ layout(std140) uniform vb2 {
     mat4 worldToShadowMap[3];
     mat2x4 textureTransform;
 };
+
+#define WorldToShadowMap(slot) worldToShadowMap[slot]
 #else
 layout(std140) uniform pb1 {
     vec4 factorColor;
@@ -24,4 +26,5 @@ layout(std140) uniform pb1 {
 };
 
 #define addColor addColorRow.rgb
+#define multipliesByAlpha alphaSettings.x
 #endif
