@@ -57,6 +57,21 @@ int UpdateMovieFrame(int movie);             // brings its graph up to date, bef
 int InvalidateMovieFrameSurface(int movie);  // its graph has lost the picture, with the device
 
 // Models.
-int DeleteAllLive2DModels();  // -1 when their support isn't started
+struct Model;
+extern Model* PendingModelSlot;  // a model whose draw is put off, until something else is drawn or changed
+int FlushPendingModelDraw();     // empties the slot, and then draws; 0 when there is nothing to draw
+inline void DrawPendingModel() {
+    if (PendingModelSlot) [[unlikely]] {
+        FlushPendingModelDraw();
+    }
+}
+
+int ReleaseAllModelVertexBuffers();  // before a device is given up; 0
+
+// These four give -1 when their support isn't started.
+int CreateAllModelVertexBuffers();
+int DeleteAllModels();
+int DeleteAllModelBases();
+int DeleteAllLive2DModels();
 
 }  // namespace qz

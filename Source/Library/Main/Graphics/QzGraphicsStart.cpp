@@ -110,6 +110,8 @@ int EndGraphicsSystem() {
     state.ending = true;
     UnlockDrawTargetPixels();
     TerminateMaskSystem();
+    DeleteAllModels();
+    DeleteAllModelBases();
     DeleteAllLive2DModels();
     UnregisterGraphType();
     UnregisterDeviceBufferTypes();

@@ -82,11 +82,17 @@ bool DeviceBackEnd::StartBatch(PrimitiveType primitive) {
 
 int DeviceBackEnd::FlushDrawBatch() {
     const Batch batch = std::exchange(batch_, {});
-    if (batch.count == 0 || setup_.settings.drawsNothing || IsEndRequested()) return 0;
-    // What the back end binds to draw the batch is nothing that a preparation would have to mend.
-    const bool changed = stateChanged_;
-    const int result = DrawBatch(batch.type, batch.primitive, batch.count);
-    stateChanged_ = changed;
+    int result = 0;
+    if (batch.count > 0 && !setup_.settings.drawsNothing && !IsEndRequested()) {
+        // What the back end binds to draw the batch is nothing that a preparation would have to mend, nor a reason to
+        // draw the model before it.
+        const bool changed = stateChanged_;
+        Model* const model = std::exchange(PendingModelSlot, nullptr);
+        result = DrawBatch(batch.type, batch.primitive, batch.count);
+        PendingModelSlot = model;
+        stateChanged_ = changed;
+    }
+    DrawPendingModel();
     return result;
 }
 

@@ -7,6 +7,7 @@
 
 #include "QzDrawSetup.h"
 #include "QzGraphicsBackEnd.h"
+#include "QzGraphicsClients.h"
 #include "QzGraphicsLight.h"
 #include "QzGraphicsScreen.h"
 
@@ -67,7 +68,7 @@ class DeviceBackEnd : public GraphicsBackEnd {
 public:
     // For the state cache of a back end, and for whoever draws past the batch.
 
-    // Draws what waits in the batch.
+    // Draws what waits in the batch, and then the pending model.
     int FlushDrawBatch() final;
 
     // The rule of every setter: nothing for a value that stands already, else the batch is drawn and the value stored.
@@ -87,6 +88,7 @@ public:
     // first.
     int PrepareDraw(PrepareDrawFlags flags, const DeviceTexture* texture = nullptr,
                     const DeviceTexture* blendTexture = nullptr) {
+        DrawPendingModel();
         const bool prepared = !(drawState.changed || stateChanged_) && flags == preparedFlags_ &&
                               texture == setup_.settings.texture && blendTexture == setup_.settings.blendTexture;
         return prepared ? 0 : PrepareChangedDraw(flags, texture, blendTexture);

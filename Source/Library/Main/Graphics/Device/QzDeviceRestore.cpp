@@ -55,6 +55,7 @@ void DeviceBackEnd::RecreateHandleObjects() {
 int DeviceBackEnd::ReleaseDeviceObjects() {
     WaitForAllAsyncLoads();  // without a device they would fail
     FlushDrawBatch();
+    ReleaseAllModelVertexBuffers();
     UnlockDrawTargetPixels();
     ReleaseMaskScreenBuffers();
     ReleaseHandleObjects();
@@ -96,6 +97,7 @@ int DeviceBackEnd::RestoreOrChangeDevice(const std::optional<DisplayMode>& chang
         if (graph.source && graph.source->movie >= 0) InvalidateMovieFrameSurface(graph.source->movie);
     });
     RunGraphRestoreHandler();
+    CreateAllModelVertexBuffers();
     return 0;
 }
 

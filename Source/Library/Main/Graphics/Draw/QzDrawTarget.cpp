@@ -2,6 +2,7 @@
 
 #include "QzGraph.h"
 #include "QzGraphicsBackEnd.h"
+#include "QzGraphicsClients.h"
 #include "QzGraphicsScreen.h"
 #include "QzGraphicsState.h"
 #include "QzMaskScreen.h"
@@ -90,6 +91,7 @@ int SetDrawClipRect(int x1, int y1, int x2, int y2) {
     if (IsScreenWithoutSize(GetDrawTarget())) return -1;
     const RECT area = CutToTarget(drawState.requestedArea);
     if (area == drawState.area) return 0;
+    DrawPendingModel();
     EndPendingMaskedDraw();
     backEnd->FlushDrawBatch();
     ApplyDrawArea(area);
@@ -119,6 +121,7 @@ int SetRenderTargetSlot(int slot, const RenderTarget& target) {
 
     const auto size = FindTargetSize(target);
     if (slot == 0 && (!CanBeDrawnOn(target.graph) || GrowMaskScreen(size->cx, size->cy) < 0)) return -1;
+    DrawPendingModel();
     EndPendingMaskedDraw();
     const RenderTarget old = drawState.targets[slot];
     StoreRenderTarget(slot, target);

@@ -7,6 +7,7 @@
 #include "QzGraphLoad.h"
 #include "QzGraphTexture.h"
 #include "QzGraphicsBackEnd.h"
+#include "QzGraphicsClients.h"
 #include "QzGraphicsState.h"
 #include "QzHandleLoad.h"
 #include "QzLog.h"
@@ -102,6 +103,7 @@ GraphSource::~GraphSource() {
 }
 
 GraphRecord::~GraphRecord() {
+    DrawPendingModel();  // it may show this one
     if (drawState.targets[0].graph == handle) SelectDrawTarget(frontScreen);
     for (size_t slot = 1; slot < drawState.targets.size(); ++slot) {
         if (drawState.targets[slot].graph != handle) continue;

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "QzGraphicsBackEnd.h"
+#include "QzGraphicsClients.h"
 #include "QzGraphicsState.h"
 
 namespace qz {
@@ -54,6 +55,11 @@ int SetMaterialParam(const MaterialParam& parameters) {
     materialChanged = true;
     MarkDrawStateChanged();
     return 0;
+}
+
+void SetMaterialExtension(const std::array<int, 4>& extension) {
+    material.extension = extension;
+    SetMaterialParam(material.parameters);
 }
 
 bool TakeMaterialChange() { return std::exchange(materialChanged, false); }
@@ -112,6 +118,7 @@ int EndLights() {
 
 int SetLightingEnable(bool enable) {
     if (enable == lights.enabled) return 0;
+    DrawPendingModel();
     lights.enabled = enable;
     MarkChanged();
     return backEnd->SetLightingEnable(enable);

@@ -40,6 +40,7 @@ struct Material {
 extern Material material;  // written by QzGraphicsLight.cpp
 
 int SetMaterialParam(const MaterialParam& parameters);
+void SetMaterialExtension(const std::array<int, 4>& extension);
 bool TakeMaterialChange();  // whether it has changed since the last call
 
 int CreateLightRecord(const LightParam& parameters = {});  // a handle of its own kind, or -1

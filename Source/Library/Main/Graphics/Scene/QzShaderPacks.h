@@ -20,6 +20,7 @@ extern const std::string_view d3d11ChannelMix;  // a table
 extern const std::string_view d3d11Cubism;      // an archive
 extern const std::string_view d3d11Filters;     // an archive
 extern const std::string_view d3d11Lit;         // a table
+extern const std::string_view d3d11Model;       // a table
 extern const std::string_view d3d9Base;         // an archive
 extern const std::string_view d3d9ChannelMix;   // a table
 extern const std::string_view d3d9Cubism;       // an archive
@@ -28,6 +29,7 @@ extern const std::string_view d3d9Filters;      // an archive
 
 inline constexpr size_t d3d11BaseShaderCount = 258;
 inline constexpr size_t d3d11LitShaderCount = 2822;
+inline constexpr size_t d3d11ModelShaderCount = 2476;
 inline constexpr size_t channelMixShaderCount = 512;
 
 // What a pack holds, in the library's memory; an empty block when the pack is damaged or memory runs out.

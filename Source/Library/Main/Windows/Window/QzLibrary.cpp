@@ -9,6 +9,7 @@
 #include "QzLogSystem.h"
 #include "QzMath.h"
 #include "QzMemory.h"
+#include "QzModel.h"
 #include "QzMovieSystem.h"
 #include "QzNetwork.h"
 #include "QzScreenLog.h"
@@ -71,6 +72,7 @@ int StartServices() {
     InitializeMovieHandles();
     if (InitGraphicsSystem() != 0) return -1;
     StartKeyInputModule();
+    InitializeModelSystem();
     InitializeLive2D();  // the library runs without it
     return 0;
 }
@@ -83,6 +85,7 @@ void EndServices() {
     ShutdownNetwork();
     ReleaseCurrentMusic();
     TerminateLive2D();
+    TerminateModelSystem();
     EndGraphicsSystem();
     TerminateBaseImageModule();
     UnregisterSoftImageType();

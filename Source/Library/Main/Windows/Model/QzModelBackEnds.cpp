@@ -1,0 +1,12 @@
+#include "QzD3D11Model.h"
+#include "QzGraphicsBackEnd.h"
+
+// The choice of the back end for models.
+namespace qz {
+
+ModelBackEnd* GetModelBackEnd() {
+    if (!backEnd->IsDeviceCreated()) return nullptr;
+    return graphicsSystem.api == GraphicsApi::Direct3D11 ? &GetD3D11ModelBackEnd() : nullptr;
+}
+
+}  // namespace qz
