@@ -82,7 +82,7 @@ TEST_F(ModelRecords, ReplicasThatNoDrawCouldShowAreRefused) {
 }
 
 class ModelBuffers : public ModelTest {};
-INSTANTIATE_TEST_SUITE_P(On, ModelBuffers, fastDevicesOfModels, testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(On, ModelBuffers, fastDevices, testing::PrintToStringParamName());
 
 TEST_P(ModelBuffers, EachCreationFailsInTurnAndLeavesNothing) {
     const TestModel test(

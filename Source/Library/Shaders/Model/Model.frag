@@ -57,7 +57,11 @@ vec3 Brightest(vec3 color) {
     return DIRECT3D == 11 ? found.bgr : found;
 }
 
-vec4 Grade(sampler2D gradation, float level) { return textureLod(gradation, vec2(clamp(level, 0.0, 1.0)), 0.0); }
+// It stays within the middles of the outer texels, because the sampler may wrap.
+vec4 Grade(sampler2D gradation, float level) {
+    vec2 margin = 0.5 / vec2(max(textureSize(gradation, 0), 1));
+    return textureLod(gradation, clamp(vec2(level), margin, 1.0 - margin), 0.0);
+}
 
 vec3 AddSecondTexture(vec3 color) {
 #if SECOND_TEXTURE == 0

@@ -25,6 +25,7 @@ extern const std::string_view d3d9Base;         // an archive
 extern const std::string_view d3d9ChannelMix;   // a table
 extern const std::string_view d3d9Cubism;       // an archive
 extern const std::string_view d3d9Filters;      // an archive
+extern const std::string_view d3d9Model;        // a table: the vertex and the pixel source, without their macros
 }  // namespace shaderPack
 
 inline constexpr size_t d3d11BaseShaderCount = 258;

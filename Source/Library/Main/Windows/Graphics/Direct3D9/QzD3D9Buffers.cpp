@@ -24,8 +24,10 @@ D3D9BufferObject::~D3D9BufferObject() {
     if (indices && d3d9State.indexBuffer == indices) D3D9State_SetIndexBuffer(nullptr);
 }
 
+bool D3D9_UsesVertexBuffers() { return d3d9.hardwareVertices || (d3d9.caps.VertexShaderVersion & 0xFFFF) >= 0x200; }
+
 int D3D9_CreateBufferObject(DeviceBufferRecord& buffer) {
-    if (!d3d9.hardwareVertices && (d3d9.caps.VertexShaderVersion & 0xFFFF) < 0x200) return 0;
+    if (!D3D9_UsesVertexBuffers()) return 0;
     const UINT bytes = static_cast<UINT>(buffer.elementSize) * buffer.elementCount;
     auto object = std::make_unique<D3D9BufferObject>();
     HRESULT result;

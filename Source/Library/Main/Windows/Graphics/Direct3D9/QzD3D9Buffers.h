@@ -16,7 +16,9 @@ struct D3D9BufferObject : DeviceObject {
     ComPtr<win::IDirect3DIndexBuffer9> indices;
 };
 
-// Without contents. A device without vertex shaders gets no object, which is no failure.
+bool D3D9_UsesVertexBuffers();  // only a device with vertex shaders does
+
+// Without contents. A device that uses none gets no object, which is no failure.
 int D3D9_CreateBufferObject(DeviceBufferRecord& buffer);
 int D3D9_SetBufferData(const DeviceBufferRecord& buffer, int start, int count);  // from its elements
 

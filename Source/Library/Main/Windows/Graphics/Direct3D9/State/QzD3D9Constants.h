@@ -15,9 +15,10 @@ enum class D3D9ConstantBank { VertexFloat, VertexInt, VertexBool, PixelFloat, Pi
 inline constexpr int d3d9ConstantBankCount = 6, d3d9ConstantAreaCount = 4, d3d9MostRegisters = 256;
 
 // The areas, and the masks that put them in force.
-inline constexpr int d3d9OwnConstants = 0, d3d9FilterConstants = 1, d3d9UserConstants = 3;
+inline constexpr int d3d9OwnConstants = 0, d3d9FilterConstants = 1, d3d9ModelConstants = 2, d3d9UserConstants = 3;
 inline constexpr unsigned d3d9OwnConstantsMask = 1 << d3d9OwnConstants;
 inline constexpr unsigned d3d9FilterConstantsMask = d3d9OwnConstantsMask | 1 << d3d9FilterConstants;
+inline constexpr unsigned d3d9ModelConstantsMask = d3d9OwnConstantsMask | 1 << d3d9ModelConstants;
 inline constexpr unsigned d3d9UserConstantsMask = d3d9OwnConstantsMask | 1 << d3d9UserConstants;
 
 // Where the back end's own values stand: the first register of each.
@@ -31,9 +32,12 @@ inline constexpr int fogSwitches = 0;    // linear; exponential; squared; on
 inline constexpr int lightSwitches = 4;  // three for each of four: on; has a position; is a spot
 // Pixel floats.
 inline constexpr int pixelNumbers = 0, pixelAmbient = 1, pixelMaterial = 2, factor = 5, fogColor = 8;
-inline constexpr int lightColors = 9;  // three for each of four
+inline constexpr int lightColors = 9;  // three for each of three
 inline constexpr int shadowParameters = 18, addColor = 22;
 inline constexpr int pixelLights = 32;  // seven for each of six
+// In the area of models. There the matrices of a list begin at `world`, three registers each.
+inline constexpr int outlineWidth = 42, vertexLightTypes = 56, textureTransform = 88;  // vertex floats
+inline constexpr int outlineColor = 6, pixelLightTypes = 23;                           // pixel floats
 }  // namespace d3d9Register
 
 struct D3D9ShaderConstantSet {
@@ -86,6 +90,12 @@ template <class Record>
 void D3D9_SetOwnConstants(D3D9ConstantBank bank, int first, const Record& values) {
     const int count = static_cast<int>(sizeof values / sizeof(uint32_t)) / D3D9_WordsOfRegister(bank);
     D3D9_SetShaderConstants(d3d9Constants, bank, d3d9OwnConstants, first, &values, count);
+}
+
+// The same in the area of models, which has only floats.
+template <class Record>
+void D3D9_SetModelConstants(D3D9ConstantBank bank, int first, const Record& values) {
+    D3D9_SetShaderConstants(d3d9Constants, bank, d3d9ModelConstants, first, &values, sizeof values / sizeof(ColorF));
 }
 
 }  // namespace qz

@@ -74,7 +74,9 @@ void WriteLightConstants(int index) {
     D3D9_SetOwnConstants(PixelFloat, d3d9Register::pixelLights + index * lightBlockRegisters, block);
     if (index >= vertexShaderLights) return;
     D3D9_SetOwnConstants(VertexFloat, d3d9Register::vertexLights + index * lightBlockRegisters, block);
-    D3D9_SetOwnConstants(PixelFloat, d3d9Register::lightColors + index * lightColorRegisters, block.colors);
+    // The colours of a fourth light would lie on the parameters of the shadow maps.
+    const int colors = d3d9Register::lightColors + index * lightColorRegisters;
+    if (colors < d3d9Register::shadowParameters) D3D9_SetOwnConstants(PixelFloat, colors, block.colors);
 }
 
 // After a change of the view, the material or the ambient colour.
