@@ -306,6 +306,7 @@ TEST_P(ModelDraw, ModelsOfOneBaseKeepTheirOwnPoseAndShape) {
 TEST_P(ModelDraw, OneCastsAShadowOnAnother) {
     if (!HasShaders()) GTEST_SKIP() << "only shaders look into shadow maps";
     const TestModel plate(Skinned(FourBones, 2, {16, 24, 32, 40, -10})), wall({.meshes = {{{{0, 0, 64, 48}}}}});
+    ColorsOf(plate.model).emissive = {1, 1, 1, 0};  // taken for a depth, its colour would be as far as can be
     const int map = MakeShadowMap(128, 128);
     SetShadowMapArea(map, {0, 0, -20}, {64, 48, 4});
     StoreShadowMapLightDirection(map, {1, -1, 1});
@@ -383,6 +384,12 @@ TEST_P(ModelDraw, APendingModelIsDrawnOnceBeforeAnythingChanges) {
             SetFog({true, FogMode::Linear, red, 0, 1});
         },
         [](auto&) { SetLightingEnable(false); },
+        [](auto&) {
+            CreateDirectionalLight({0, 0, 1});
+        },
+        [](auto&) { RemoveAllLightHandles(); },
+        [](auto&) { BindShaderTexture(3, GetWhiteGraph()); },
+        [](auto& test) { ReleaseModelBaseVertexBuffers(test.base.handle); },
         [&](auto&) { SelectDrawTarget(target); },
         [](auto& test) { DeleteGraphHandle(test.base.textures[0].picture.graph); },
         [](auto& test) { ReleaseHandle(test.model.handle); },
@@ -402,6 +409,7 @@ TEST_P(ModelDraw, APendingModelIsDrawnOnceBeforeAnythingChanges) {
         EXPECT_TRUE(IsNear(PixelAt(16, 16), 0xFF009332)) << &change - changes;
         SetFog({});
         SetLightingEnable(true);
+        RemoveAllLightHandles();
     }
     EXPECT_EQ(ScreenPixel(10, 30), 0xFF010203) << "over the model";
     EXPECT_EQ(FlushPendingModelDraw(), 0);

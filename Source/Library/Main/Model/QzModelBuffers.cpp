@@ -152,6 +152,7 @@ int ReleaseModelBaseVertexBuffers(int handle) {
     ModelBase* base = LookupModelBase(handle);
     if (!base) return IsModelSystemStarted() ? -1 : 0;
     if (!base->built) return 0;
+    DrawPendingModel();
     RemoveGroups(*base);
     base->built = false;
     for (const int model : ListLoadedModels(*base)) ReleaseModelInstanceVertexBuffers(model);

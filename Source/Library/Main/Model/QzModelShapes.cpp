@@ -71,7 +71,7 @@ void UploadShapeVertices(ModelBackEnd& device, const ModelMesh& mesh) {
     for (size_t i = 0; i < mesh.slots.size(); ++i) {
         const ModelTriangleList& list = mesh.base->lists[i];
         DeviceObject* buffer = mesh.slots[i].shapeBuffer.get();
-        if (!buffer) continue;
+        if (!buffer || !list.group) continue;
         const size_t size = list.vertices.size() * list.group->layout.stride;
         if (!EnsureModelWorkBuffer(size)) continue;
         WriteListVertices(list, list.group->layout, work.bytes.get(), 0, mesh.shapeVertices);

@@ -5,6 +5,7 @@
 #include "QzDeviceBuffers.h"
 #include "QzGraph.h"
 #include "QzGraphicsBackEnd.h"
+#include "QzGraphicsClients.h"
 #include "QzPixelMath.h"
 #include "QzRect.h"
 #include "QzWindowSystem.h"
@@ -19,6 +20,7 @@ namespace {
 template <class Setting>
 bool Change(Setting& setting, const Setting& value) {
     if (setting == value) return false;
+    DrawPendingModel();
     setting = value;
     drawState.changed = true;
     return true;

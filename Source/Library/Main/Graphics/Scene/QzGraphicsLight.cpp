@@ -36,7 +36,9 @@ LightTable lights;
 int nextCheckId = 0;
 bool materialChanged = true;
 
+// Before any change of the lights.
 void MarkChanged() {
+    DrawPendingModel();
     lights.changed = true;
     MarkDrawStateChanged();
 }
@@ -65,6 +67,7 @@ void SetMaterialExtension(const std::array<int, 4>& extension) {
 bool TakeMaterialChange() { return std::exchange(materialChanged, false); }
 
 int CreateLightRecord(const LightParam& parameters) {
+    MarkChanged();
     size_t slot = lights.slots.size();
     if (slot < maximumLights) {
         lights.slots.emplace_back();
@@ -76,7 +79,6 @@ int CreateLightRecord(const LightParam& parameters) {
     light.handle = lightHandleBits | nextCheckId << handleCheckShift | static_cast<int>(slot);
     nextCheckId = (nextCheckId + 1) % 255;
     light.parameters = parameters;
-    MarkChanged();
     return light.handle;
 }
 
@@ -89,17 +91,17 @@ int CreateDirectionalLight(const Vector& direction) {
 int RemoveLightHandle(int handle) {
     auto* light = FindLight(handle);
     if (!light) return -1;
+    MarkChanged();
     light->reset();
     if (std::ranges::none_of(lights.slots, &std::optional<Light>::has_value)) lights.slots.clear();
-    MarkChanged();
     return 0;
 }
 
 int RemoveAllLightHandles() {
+    MarkChanged();
     for (auto& light : lights.slots) {
         if (light && light->handle != lights.defaultLight) light.reset();
     }
-    MarkChanged();
     return 0;
 }
 
@@ -118,9 +120,8 @@ int EndLights() {
 
 int SetLightingEnable(bool enable) {
     if (enable == lights.enabled) return 0;
-    DrawPendingModel();
-    lights.enabled = enable;
     MarkChanged();
+    lights.enabled = enable;
     return backEnd->SetLightingEnable(enable);
 }
 

@@ -114,6 +114,7 @@ int BeginShadowMapDraw(int shadowMap) {
 
 int EndShadowMapDraw() {
     if (!openDraw) return 0;
+    backEnd->FlushDrawBatch();  // what waits is still drawn as depths
     const ShadowMapDraw draw = *std::exchange(openDraw, std::nullopt);
     const DrawState& saved = draw.saved.draw;
     // The target may have been deleted since.
