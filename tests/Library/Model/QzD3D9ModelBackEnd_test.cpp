@@ -222,6 +222,27 @@ TEST_F(D3D9Models, AToonWithoutCoordinatesIsLitOnACardWithoutTheTempRegister) {
     EXPECT_TRUE(IsNear(DrawOnGrey(test)[0], 0xFF930000)) << "by the root of a third";
 }
 
+TEST_F(D3D9Models, ASpotThatMissesAToonColoursOnlyTheSecondKind) {
+    ASSERT_TRUE(Start());
+    LightParam spot{LightType::Spot, {0, 0.2f, 0, 1}, {1, 1, 1, 1}, {}, {16, 16, -20}, {1, 0, 0}};
+    spot.theta = spot.phi = 0.5f;
+    CreateLightRecord(spot);
+    for (const auto& [type, color] :
+         {std::pair{MaterialType::Toon, 0xFF4A4A4A}, {MaterialType::SphereToon, 0xFF809980}}) {
+        const TestModel test({.textures = {{white, white, white, white}}});
+        test.base.materials[0].type = type;
+        test.model.depth = {};
+        ModelMaterial& surface = test.model.materials[0];
+        surface.colors.parameters.diffuse = {0.5f, 0.5f, 0.5f, 1};
+        surface.diffuseGradation = type == MaterialType::Toon ? smoothGradation : 0;
+        surface.diffuseGradationBlend = LayerBlend::Multiply;
+        for (const bool fixed : {false, true}) {
+            ForceFixedPipeline(fixed);
+            EXPECT_TRUE(IsNear(DrawOnGrey(test)[0], color)) << fixed;
+        }
+    }
+}
+
 TEST_F(D3D9Models, FreeBonesCastAShadowUnderFourLights) {
     ASSERT_TRUE(Start());
     for (int i = 0; i < 3; ++i) CreateLightRecord({LightType::Point, {}, {}, {}, {}, {}});
