@@ -151,8 +151,8 @@ int CreateModelBaseVertexBuffers(int handle, int setUpFlag) {
 int ReleaseModelBaseVertexBuffers(int handle) {
     ModelBase* base = LookupModelBase(handle);
     if (!base) return IsModelSystemStarted() ? -1 : 0;
-    if (!base->built) return 0;
     DrawPendingModel();
+    if (!base->built) return 0;
     RemoveGroups(*base);
     base->built = false;
     for (const int model : ListLoadedModels(*base)) ReleaseModelInstanceVertexBuffers(model);
