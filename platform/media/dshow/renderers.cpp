@@ -25,7 +25,8 @@ HRESULT AudioRenderer::CheckMediaType(const AM_MEDIA_TYPE* type) {
 }
 
 HRESULT AudioRenderer::SetMediaType(const AM_MEDIA_TYPE* type) {
-    const WAVEFORMATEX format = *type->ReadFormat<WAVEFORMATEX>();
+    WAVEFORMATEX format = *type->ReadFormat<WAVEFORMATEX>();
+    format.cbSize = 0;  // nothing follows this copy
     layout_ = *SampleLayout::Of(format);
     rate_ = format.nSamplesPerSec;
     return S_OK;
