@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "QzD3D9Draw.h"
 #include "QzD3D9ToonLight.h"
