@@ -1,6 +1,7 @@
 #include "audio_track.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace win {
 
@@ -12,11 +13,15 @@ constexpr int64_t maxFrames = int64_t{1} << 40;
 // So many packets in a row without any sound: the rest of the file is given up.
 constexpr int maxFruitlessPackets = 1000;
 
+constexpr int64_t longestSilentPiece = 4096;  // in frames
+
 }  // namespace
 
 std::unique_ptr<AudioTrack> AudioTrack::Open(MediaBytes& bytes) {
     std::unique_ptr<AudioTrack> track(new AudioTrack(bytes));
     if (!track->Rewind()) return nullptr;
+    track->delay_ = track->container_->DelayOf(AVMEDIA_TYPE_AUDIO) * track->Shape().rate / mediaTimePerSecond;
+    track->wanted_ = -track->delay_;
     const int64_t duration = track->container_->Duration();
     if (duration < 0) {
         track->length_ = track->CountFrames();
@@ -28,21 +33,26 @@ std::unique_ptr<AudioTrack> AudioTrack::Open(MediaBytes& bytes) {
 }
 
 AudioTrack::Piece AudioTrack::Read() {
+    if (wanted_ < 0) {
+        const int64_t frames = std::min(-wanted_, longestSilentPiece);
+        silence_.resize(frames * Shape().channels);
+        return {delay_ + std::exchange(wanted_, wanted_ + frames), silence_};
+    }
     while (PieceEnd() <= wanted_ && wanted_ < end_) {
         if (!DecodeNext()) return {};
     }
     if (wanted_ >= end_) return {};
     wanted_ = std::min(PieceEnd(), end_);
-    return {pieceStart_, std::span(piece_).first((wanted_ - pieceStart_) * Shape().channels)};
+    return {delay_ + pieceStart_, std::span(piece_).first((wanted_ - pieceStart_) * Shape().channels)};
 }
 
 // Where the file's times are not exact, the only way to a frame is to decode all that lies before it.
 void AudioTrack::Seek(int64_t frame) {
     const int64_t runUp = Shape().rate / 2;  // a decoder needs a few packets before it sounds right
-    wanted_ = std::clamp<int64_t>(frame, 0, maxFrames);
+    wanted_ = std::clamp<int64_t>(frame, 0, maxFrames) - delay_;
     if (!HasFailed()) {
         const bool mayJump = HasExactTimes() && wanted_ > 2 * runUp && wanted_ < length_;
-        if (wanted_ >= pieceStart_ && (!mayJump || wanted_ < PieceEnd() + 2 * runUp)) return;
+        if (std::max<int64_t>(wanted_, 0) >= pieceStart_ && (!mayJump || wanted_ < PieceEnd() + 2 * runUp)) return;
         if (mayJump && JumpBefore(wanted_ - runUp) && pieceStart_ <= wanted_) return;
     }
     failed_ = !Rewind();

@@ -7,14 +7,15 @@
 
 namespace win {
 
-// The first sound of a media file, as pieces of PCM that know their place to the frame.
+// The first sound of a media file, as pieces of PCM that know their place to the frame. Where the pictures of a
+// movie begin earlier, silence comes first.
 class AudioTrack {
 public:
     // Null when the file has no sound that can be decoded. The bytes must outlive the result.
     static std::unique_ptr<AudioTrack> Open(MediaBytes& bytes);
 
     PcmShape Shape() const { return codec_.Shape(); }
-    int64_t Length() const { return length_; }  // in frames
+    int64_t Length() const { return delay_ + length_; }  // in frames
 
     struct Piece {
         int64_t firstFrame = 0;
@@ -42,10 +43,12 @@ private:
     std::unique_ptr<Container> container_;
     AudioCodec codec_;
     AVRational timeUnit_{};
+    int64_t delay_ = 0;      // the frames of that silence. Places below count from its end.
     int64_t startTime_ = 0;  // of frame 0
     int64_t length_ = 0;
     int64_t end_ = INT64_MAX;  // what is decoded from this frame on is padding
 
+    std::vector<int16_t> silence_;
     std::vector<int16_t> piece_;  // the last that was decoded
     int64_t pieceStart_ = 0;
     int64_t wanted_ = 0;  // the frame that the next piece handed out must hold

@@ -1,6 +1,7 @@
 #include "container.h"
 
 #include <algorithm>
+#include <cmath>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -90,6 +91,16 @@ int64_t Container::Duration() const {
     if (context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE) return -1;
     if (selected_->duration > 0) return selected_->duration;
     return context_->duration > 0 ? av::av_rescale_q(context_->duration, {1, AV_TIME_BASE}, selected_->time_base) : -1;
+}
+
+int64_t Container::DelayOf(AVMediaType type) const {
+    constexpr double shortest = 0.1, longest = 600;  // in seconds
+    const AVStream *pictures = Find(AVMEDIA_TYPE_VIDEO), *sound = Find(AVMEDIA_TYPE_AUDIO);
+    const auto hasStart = [](const AVStream* stream) { return stream && stream->start_time != AV_NOPTS_VALUE; };
+    if (!hasStart(pictures) || !hasStart(sound)) return 0;
+    const auto startOf = [](const AVStream* stream) { return stream->start_time * av_q2d(stream->time_base); };
+    const double delay = (startOf(pictures) - startOf(sound)) * (type == AVMEDIA_TYPE_VIDEO ? 1 : -1);
+    return delay > shortest && delay < longest ? std::llround(delay * mediaTimePerSecond) : 0;
 }
 
 const AVPacket* Container::Read() {

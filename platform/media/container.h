@@ -33,6 +33,10 @@ public:
     // Of the selected stream, in its own units; negative when the file doesn't tell.
     int64_t Duration() const;
 
+    // How much later than the other the pictures or the sound of a movie begin, in units of 100 ns. The little that
+    // encoders and their padding cause counts as 0.
+    int64_t DelayOf(AVMediaType type) const;
+
     // The next packet, valid until the next call. Null at the end and on a failure.
     const AVPacket* Read();
     bool HasFailed() const { return failed_; }

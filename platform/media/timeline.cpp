@@ -22,7 +22,7 @@ public:
     }
 
     TrackLengths Run() {
-        while (video_.End() == 0 && ReadPacket()) continue;
+        while (!stamp_ && ReadPacket()) continue;
         const int64_t claimed = av::av_rescale_q(container_.Duration(), pictures_.time_base, mediaUnit);
         const bool mayJump = !container_.Kind().isBroadcast && claimed > longestReadWhole;
         if (!mayJump || !ReadFrom(claimed - second)) {
@@ -56,7 +56,7 @@ private:
             audio_.Place(packet->pts, packet->duration);
             return true;
         }
-        if (video_.End() == 0) stamp_ = packet->dts == AV_NOPTS_VALUE ? &AVPacket::pts : &AVPacket::dts;
+        if (!stamp_) stamp_ = packet->dts == AV_NOPTS_VALUE ? &AVPacket::pts : &AVPacket::dts;
         video_.Place(packet->*stamp_);
         return true;
     }
@@ -74,7 +74,8 @@ Timeline::Timeline(const Container& container, const AVStream& stream, int64_t u
     : unit_(stream.time_base),
       hasStamps_(container.Kind().hasStamps),
       usualDuration_(usualDuration),
-      longestGap_(container.Kind().isBroadcast ? 10 * second : 600 * second) {}
+      longestGap_(container.Kind().isBroadcast ? 10 * second : 600 * second),
+      end_(container.DelayOf(stream.codecpar->codec_type)) {}
 
 int64_t Timeline::Place(int64_t stamp, int64_t duration) {
     constexpr int mostReordered = 16;

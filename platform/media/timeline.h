@@ -6,8 +6,8 @@
 
 namespace win {
 
-// Makes times of the stamps on a stream's frames or packets: in units of 100 ns, from 0 at the first one, and without
-// the leaps that damage or the joining of two files leave.
+// Makes times of the stamps on a stream's frames or packets: in units of 100 ns, from the start of the movie, and
+// without the leaps that damage or the joining of two files leave.
 class Timeline {
 public:
     Timeline() = default;
@@ -30,7 +30,7 @@ private:
     AVRational unit_{1, 1};
     bool hasStamps_ = false;
     int64_t usualDuration_ = 0, longestGap_ = 0;
-    std::optional<int64_t> origin_;  // the time by its stamp of the first piece
+    std::optional<int64_t> origin_;  // the time by its stamp of the start
     int64_t shift_ = 0;              // that undoes the leaps
     int64_t end_ = 0;
     bool hasLeapt_ = false, hasJumped_ = false;

@@ -68,7 +68,8 @@ bool VideoTrack::Seek(int64_t time) {
     const bool isAhead = decoder_ && (LiesBefore(time) || (isWaiting_ && time_ <= time));
     const bool isNear = isAhead && (!mayJump_ || time < time_ + second);
     isWaiting_ = isNear || JumpBefore(time) || Rewind();
-    while (isWaiting_ && LiesBefore(time) && DecodeNext()) continue;
+    const auto isNextDue = [&] { return NextTime() && *nextTime_ + StartOf(1) / 4 < time + StartOf(1); };
+    while (isWaiting_ && LiesBefore(time) && isNextDue()) DecodeNext();
     return isWaiting_;
 }
 
@@ -85,7 +86,9 @@ bool VideoTrack::Rewind() {
     decoder_ = std::move(decoder);
     timeline_ = Timeline(*container_, *stream, StartOf(1));
     needsKeyframe_ = false;
+    nextTime_.reset();
     if (!DecodeNext()) decoder_.reset();
+    time_ = 0;
     return decoder_ != nullptr;
 }
 
@@ -98,6 +101,7 @@ bool VideoTrack::JumpBefore(int64_t time) {
         av::avcodec_flush_buffers(decoder_.get());
         timeline_.Jump();
         needsKeyframe_ = true;
+        nextTime_.reset();
         // Frames that refer to one from before the jump are wrong.
         bool isDecoded = DecodeNext();
         while (isDecoded && (timeline_.IsLost() || frame_->pict_type == AV_PICTURE_TYPE_B)) isDecoded = DecodeNext();
@@ -108,10 +112,15 @@ bool VideoTrack::JumpBefore(int64_t time) {
 
 // At the end the last frame stays.
 bool VideoTrack::DecodeNext() {
-    if (!decoder_ || !ReceiveFrame()) return false;
+    if (!NextTime()) return false;
     std::swap(frame_, nextFrame_);
-    time_ = timeline_.Place(frame_->best_effort_timestamp);
+    time_ = *std::exchange(nextTime_, std::nullopt);
     return true;
+}
+
+std::optional<int64_t> VideoTrack::NextTime() {
+    if (!nextTime_ && decoder_ && ReceiveFrame()) nextTime_ = timeline_.Place(nextFrame_->best_effort_timestamp);
+    return nextTime_;
 }
 
 // Damaged packets are passed over.

@@ -5,7 +5,8 @@
 
 namespace win {
 
-// The first video of a media file, frame by frame. Times count units of 100 ns from the first frame.
+// The first video of a media file, frame by frame. Times count units of 100 ns from the first frame. Where the
+// sound begins earlier, that frame is shown from then on.
 class VideoTrack {
 public:
     // Null when the file has no video that can be decoded. The bytes must outlive the result.
@@ -22,8 +23,9 @@ public:
     std::optional<int64_t> Read();
     // That frame in the track's size, valid until the next call. Null on a failure.
     const AVFrame* Picture(AVPixelFormat format) { return converter_.Convert(*frame_, format, size_); }
+    std::optional<int64_t> NextTime();  // of the frame that follows it
 
-    // The next frame is the first that doesn't lie before this time, or else the last. False on a failure.
+    // The next frame is the one that is shown at this time. False on a failure.
     bool Seek(int64_t time);
 
 private:
@@ -48,8 +50,9 @@ private:
     bool mayJump_ = false;
 
     av::Owned<AVFrame> frame_, nextFrame_;
-    int64_t time_ = 0;        // of `frame_`
-    bool isWaiting_ = false;  // that frame hasn't been read yet
+    int64_t time_ = 0;                 // of `frame_`
+    bool isWaiting_ = false;           // that frame hasn't been read yet
+    std::optional<int64_t> nextTime_;  // of `nextFrame_`, once it is decoded
     bool needsKeyframe_ = false;
 };
 

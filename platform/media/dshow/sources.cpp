@@ -131,10 +131,10 @@ public:
     bool Step(int64_t now, int64_t soundLead) override {
         if (SoundDue(soundLead) <= now) return SendSound();
         const int64_t time = *nextPicture_;
-        const bool isLate = now != never && time + StartOf(1) <= now;
+        const bool isLate = now != never && video_->NextTime().value_or(never) <= now;
         if (!isLate || ++dropped_ > mostDropped) return SendPicture(time);
         nextPicture_ = video_->Read();
-        return nextPicture_ || SendPicture(time);
+        return true;
     }
 
 private:

@@ -27,7 +27,9 @@ const Case cases[] = {
     {"TheoraInArchive", theoraFilm, true},
     {"Theora444OfOddSize", {"film.ogv", "libtheora", "libvorbis", 61, 45, "yuv444p"}},
     {"Theora422", {"film.ogv", "libtheora", "libvorbis", 64, 48, "yuv422p"}},
+    {"TheoraWithSixChannels", {.name = "film.ogv", .soundCodec = "libvorbis", .channels = 6}},
     {"Mp4", mp4Film},
+    {"Mp4WithSixChannels", {.name = "film.mp4", .codec = "mpeg4", .soundCodec = "aac", .channels = 6}},
     {"Mp4InArchive", mp4Film, true},
     {"LongMp4", {.name = "film.mp4", .codec = "mpeg4", .soundCodec = "aac", .frames = 200}},
     {"AviOfOddSizeAndFullRange", {"film.avi", "mjpeg", "mp2", 61, 45, "yuvj422p"}},
@@ -115,6 +117,56 @@ TEST_P(MoviePlayers, EndInTimeWhenTheFileIsDamaged) {
         for (; GetGraphMovieState(graph) == 1 && waits < 200; ++waits, Wait(100)) GetGraphMoviePosition(graph);
         EXPECT_LT(waits, 200) << round;
         DeleteGraphHandle(graph);
+    }
+}
+
+// Films whose pictures or sound don't fill all of their time.
+bool LacksTheMiddle(int frame) { return frame > 4 && frame < 40; }
+bool LacksTheStart(int frame) { return frame < 20; }
+
+const Case gappedCases[] = {
+    {"LongFrame", {.name = "film.mkv", .codec = "mpeg4", .soundCodec = "aac", .lacks = LacksTheMiddle}},
+    {"DroppedFrames", {.name = "film.avi", .codec = "wmv2", .soundCodec = "mp2", .lacks = LacksTheMiddle}},
+    {"LatePictures", {.name = "film.mp4", .codec = "mpeg4", .soundCodec = "aac", .lacks = LacksTheStart}},
+    {"LateSound", {.name = "film.mp4", .codec = "mpeg4", .soundCodec = "aac", .soundStart = 1000}},
+    {"LateSoundInMpg", {.name = "film.mpg", .codec = "mpeg1video", .soundCodec = "mp2", .soundStart = 1000}},
+    {"VorbisOfOnePage", {.name = "film.ogv", .soundCodec = "libvorbis", .soundTime = 700}},
+    {"LongFrameByDirectShow",
+     {.name = "film.mkv", .codec = "mpeg4", .soundCodec = "aac", .lacks = LacksTheMiddle},
+     false,
+     true},
+    {"LateSoundByDirectShow",
+     {.name = "film.mp4", .codec = "mpeg4", .soundCodec = "aac", .soundStart = 1000},
+     false,
+     true},
+};
+
+class GappedMovies : public MoviePlayers {
+protected:
+    // Takes 200 ms.
+    void ExpectInStep(int graph, int time) {
+        int frame = time / 40;
+        const auto isLacking = [&] { return film.lacks && film.lacks(frame); };
+        while (isLacking() && frame > 0) --frame;
+        while (isLacking()) ++frame;
+        EXPECT_EQ(FrameOnceItIs(frame, graph), frame) << time;
+        const bool sounds = time >= film.soundStart && (film.soundTime < 0 || time < film.soundTime);
+        EXPECT_EQ(HearKey(), sounds ? films::KeyAt(time) : -1) << time;
+    }
+};
+INSTANTIATE_TEST_SUITE_P(Of, GappedMovies, testing::ValuesIn(gappedCases));
+
+TEST_P(GappedMovies, StayInStep) {
+    const int graph = LoadFilm();
+    PlayGraphMovie(graph);
+    for (int now = 0; const int time : {140, 740, 1140, 1740}) {
+        Wait(time - std::exchange(now, time + 200));
+        ExpectInStep(graph, time);
+    }
+    for (const int time : {1140, 220, 1660}) {
+        ASSERT_EQ(SeekGraphMovie(graph, time), 0);
+        PlayGraphMovie(graph);
+        ExpectInStep(graph, time);
     }
 }
 

@@ -72,6 +72,7 @@ void AddPictures(Track& track, const Film& film) {
                                            encoder.pix_fmt, SWS_AREA | SWS_ACCURATE_RND, nullptr, nullptr, nullptr);
     std::vector<uint32_t> colors(film.width * (film.height + 1));
     for (int number = 0; number < film.frames; ++number) {
+        if (film.lacks && film.lacks(number)) continue;
         for (int i = 0; i < film.width * film.height; ++i)
             colors[i] = ColorAt(film, number, i % film.width, i / film.width);
         AVFrame* frame = av_frame_alloc();
@@ -90,23 +91,26 @@ void AddPictures(Track& track, const Film& film) {
     sws_freeContext(converter);
 }
 
-void AddSound(Track& track, int milliseconds) {
+void AddSound(Track& track, const Film& film) {
+    const int milliseconds = film.soundTime < 0 ? 1000 * film.frames * film.ratePeriod / film.rate : film.soundTime;
     const int total = soundRate / 1000 * milliseconds, pieceSize = track.encoder->frame_size;
+    const int center = av_channel_layout_index_from_channel(&track.encoder->ch_layout, AV_CHAN_FRONT_CENTER);
     double angle = 0;
-    for (int first = 0; first < total; first += pieceSize) {
+    for (int first = soundRate / 1000 * film.soundStart; first < total; first += pieceSize) {
         AVFrame* frame = av_frame_alloc();
         frame->format = track.encoder->sample_fmt;
         frame->ch_layout = track.encoder->ch_layout;
         frame->nb_samples = std::min(pieceSize, total - first);
         frame->pts = first;
         av_frame_get_buffer(frame, 0);
+        av_samples_set_silence(frame->data, 0, frame->nb_samples, film.channels, track.encoder->sample_fmt);
         for (int i = 0; i < frame->nb_samples; ++i) {
             const int key = KeyAt((first + i) / (soundRate / 1000));
             angle += 2 * std::numbers::pi * 440 * std::exp2((key - 69) / 12.0) / soundRate;
             if (frame->format == AV_SAMPLE_FMT_S16) {
                 reinterpret_cast<int16_t*>(frame->data[0])[i] = static_cast<int16_t>(16384 * std::sin(angle));
             } else {
-                reinterpret_cast<float*>(frame->data[0])[i] = static_cast<float>(std::sin(angle) / 2);
+                reinterpret_cast<float*>(frame->data[center])[i] = static_cast<float>(std::sin(angle) / 2);
             }
         }
         track.Add(frame);
@@ -136,14 +140,14 @@ void WriteTracks(AVFormatContext& file, const Film& film) {
             encoder.sample_fmt = film.soundCodec == std::string("mp2") ? AV_SAMPLE_FMT_S16 : AV_SAMPLE_FMT_FLTP;
             encoder.sample_rate = soundRate;
             encoder.time_base = {1, soundRate};
-            encoder.bit_rate = 64'000;
-            av_channel_layout_default(&encoder.ch_layout, 1);
+            encoder.bit_rate = 64'000 * film.channels;
+            av_channel_layout_default(&encoder.ch_layout, film.channels);
         });
     }
     file.max_interleave_delta = 0;  // the pictures wait for the sound
     Need(avformat_write_header(&file, nullptr) >= 0, film.name);
     AddPictures(pictures, film);
-    if (sound) AddSound(*sound, film.soundTime < 0 ? 1000 * film.frames * film.ratePeriod / film.rate : film.soundTime);
+    if (sound) AddSound(*sound, film);
     av_write_trailer(&file);
 }
 

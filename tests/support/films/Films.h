@@ -31,6 +31,9 @@ struct Film {
     int soundTime = -1;             // in milliseconds; as long as the frames last when it isn't told
     int bitRate = 0;                // the best quality when it isn't told
     std::function<uint32_t(int frame, int x, int y)> paint = nullptr;  // 0xRRGGBB, in place of the usual picture
+    std::function<bool(int frame)> lacks = nullptr;  // the frames that are left out, while the others keep their times
+    int soundStart = 0;                              // in milliseconds; the sound before it is left out in the same way
+    int channels = 1;                                // the sound is in the centre
 };
 
 inline void PrintTo(const Film& film, std::ostream* out) { *out << film.name; }

@@ -15,6 +15,7 @@ void MovieSound::Load(const ImageSource& source, int method) {
     params.ignoreLoopTags = true;  // the movie ends only when its sound does
     params.decoder.skippedMethods = ~method;
     params.decoder.oggTwoStepOpen = true;
+    params.decoder.foldsToStereo = true;
     sound_ = source.fromMemory ? LoadSoundImageWithParams(params, source.memory)
                                : LoadSoundFileWithParams(params, source.fileName);
     frequency_ = GetSoundHandleFrequency(sound_);

@@ -134,6 +134,8 @@ public:
             if (!AddLink(format, ov_pcm_total(&file_, link))) break;
         }
         ReadLoop(*ov_comment(&file_, 0));
+        // Among the pages of a movie, the library's open passes over a sound that has only one page.
+        if (ov_pcm_tell(&file_) > 0) Seek(0);
         return true;
     }
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "QzStereoFold.h"
+
 namespace qz {
 
 namespace {
@@ -22,6 +24,7 @@ std::optional<SoundConvert> OpenSoundDecoder(DataStream& source, const SoundDeco
         source.Seek(0, SeekOrigin::Start);
         auto decoder = method.open(source, options);
         if (!decoder) continue;
+        if (options.foldsToStereo) decoder = FoldToStereo(std::move(decoder));
         const PcmFormat format = decoder->Format();
         if (format.IsPlayable()) return SoundConvert{.decoder = std::move(decoder), .format = format};
     }

@@ -44,6 +44,7 @@ struct SoundDecoderOptions {
     int skippedMethods = 0;
     int oggSampleSize = 2;        // the bytes of a Vorbis sample: 1 or 2
     bool oggTwoStepOpen = false;  // for the sound of a movie
+    bool foldsToStereo = false;   // the same
 };
 
 struct SoundDecoderMethod {

@@ -109,7 +109,7 @@ private:
         const PROPVARIANT time{.vt = VT_I8, .hVal = rate_.StartOf(frame, mediaTimePerSecond)};
         if (FAILED(reader_->SetCurrentPosition(GUID{}, time))) return false;
         target_ = frame;
-        lastRead_ = -1;
+        unshown_.Reset();
         isSettled_ = false;
         return true;
     }
@@ -120,13 +120,14 @@ private:
         if (isSettled_) return;
         ComPtr<IMFSample> latest;
         do {
-            isSettled_ = lastRead_ >= target_ || !ReadSample(latest);
+            isSettled_ = !(unshown_ || ReadSample()) || (unshown_ && lastRead_ >= target_);
+            if (unshown_ && lastRead_ <= target_) latest = std::move(unshown_);
         } while (!isSettled_ && deadline.Left() > 0);
         if (latest) TakeSample(*latest);
     }
 
-    // False at the end and on a failure, where the sample stays as it was.
-    bool ReadSample(ComPtr<IMFSample>& latest) {
+    // False at the end and on a failure.
+    bool ReadSample() {
         ComPtr<IMFSample> sample;
         DWORD flags = 0;
         int64_t time = 0;
@@ -136,7 +137,8 @@ private:
         if (!sample) return false;
         // Files round their times.
         lastRead_ = rate_.FrameAt(time + rate_.StartOf(1, mediaTimePerSecond) / 4, mediaTimePerSecond);
-        latest = std::move(sample);
+        lastRead_ = std::min<int64_t>(lastRead_, totalFrames_ - 1);
+        unshown_ = std::move(sample);
         return true;
     }
 
@@ -156,8 +158,9 @@ private:
 
     ComPtr<IMFSourceReader> reader_;
     int target_ = 0;
-    int64_t lastRead_ = -1;   // the frame of the last sample since the last seek
-    bool isSettled_ = false;  // the picture is as near to the target as it will come
+    ComPtr<IMFSample> unshown_;  // the last sample, while it isn't due: the one before it may last many frames
+    int64_t lastRead_ = 0;       // the frame of the last sample
+    bool isSettled_ = false;     // the picture is as near to the target as it will come
 };
 
 }  // namespace
