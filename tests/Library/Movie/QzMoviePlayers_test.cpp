@@ -2,6 +2,7 @@
 
 #include <numeric>
 #include <random>
+#include <utility>
 
 #include "MovieTest.h"
 #include "QzStream.h"
