@@ -193,8 +193,8 @@ TEST_F(WindowTest, AsksTheSystemForItsScreenWhenNoDisplayIsListed) {
     winApiTable.GetMonitorInfoW = [](auto, auto*) -> win::BOOL { return false; };
     ASSERT_EQ(CreateMainWindow(), 0);
     EXPECT_EQ(Client(), (RECT{480, 191, 1440, 911}));
-    EXPECT_EQ(GetDisplaySettings().colorBits, 32);
-    EXPECT_EQ(GetDisplaySettings().refreshRate, 75);
+    EXPECT_EQ(GetTargetDisplay().colorBits, 32);
+    EXPECT_EQ(GetTargetDisplay().refreshRate, 75);
     DestroyMainWindow();
 }
 
