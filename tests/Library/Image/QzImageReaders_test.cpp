@@ -201,6 +201,19 @@ TEST(TgaReader, ReadsEveryKind) {
     });
 }
 
+TEST(TgaReader, TakesNoFooterForPixels) {
+    const auto loads = [](uint16_t width, uint8_t extensionArea) {
+        constexpr char signature[] = "TRUEVISION-XFILE.";
+        Bytes file = Tga({.type = 10, .width = width, .height = 1, .bits = 24, .pixels = {0x81, 3, 2, 1, extensionArea}});
+        file.resize(file.size() + 7);
+        for (const char letter : signature) file.push_back(letter);
+        return LoadTgaImage(file).has_value();
+    };
+    EXPECT_TRUE(loads(2, 0));
+    EXPECT_FALSE(loads(3, 0));
+    EXPECT_TRUE(loads(3, 1));
+}
+
 TEST(DdsReader, ReadsEveryKind) {
     const std::vector<uint32_t> rgb = {0xFF0000, 0xFF00, 0xFF, 0};
     const Bytes redBlock = {0, 0xF8, 0, 0, 0, 0, 0, 0};

@@ -49,6 +49,14 @@ std::optional<Header> ReadHeader(ByteReader& in) {
     return header;
 }
 
+// A footer that points at no extension area follows the pixels at once, and must not be taken for packets.
+std::span<const uint8_t> WithoutFooter(std::span<const uint8_t> rest) {
+    constexpr size_t footerSize = 26;
+    constexpr char signature[] = "TRUEVISION-XFILE.";
+    if (rest.size() < footerSize || !std::ranges::equal(rest.last(sizeof signature), signature)) return rest;
+    return ByteReader(rest.last(footerSize)).U32() == 0 ? rest.first(rest.size() - footerSize) : rest;
+}
+
 ColorFormat PixelFormat(int bytesPerPixel) {
     ColorFormat format;
     if (bytesPerPixel == 2) SetupColorFormatX1R5G5B5(format);
@@ -76,6 +84,7 @@ std::optional<BaseImage> LoadTgaImage(std::span<const uint8_t> file) {
     const int bytes = header->bytesPerPixel;
     std::vector<uint8_t> map;
     if (header->colorMapped) map = ReadColorMap(in, *header);
+    if (header->runLengths && in.Good()) in = ByteReader(WithoutFooter(in.Rest()));
 
     // Refuses what the data can't fill before it takes any memory.
     const int storedBytes = header->colorMapped ? 1 : bytes;
