@@ -5,14 +5,12 @@
 #include <cstdint>
 #include <cstdlib>
 
+#include "Locales.h"
 #include "unicode.h"
 
 std::atomic<int> localeIndex = 1;
 
 namespace {
-
-constexpr std::string_view localeTable[] = {"jpn_jpn.932", "jpn_jpn.932",  "KOR_KOR.949", "cht_hkg.950",
-                                            "chs_chn.936", "ENU_USA.1252", "DEU_DEU.1252"};
 
 unsigned CodePageOf(std::string_view locale) {
     return static_cast<unsigned>(std::atoi(std::string(locale.substr(locale.find('.') + 1)).c_str()));
@@ -66,10 +64,7 @@ std::string LocaleTextToUtf8KeepCodes(std::string_view text, std::string_view lo
     return result;
 }
 
-std::string_view GetGameLocale() {
-    const int index = localeIndex;
-    return index >= 0 && index < static_cast<int>(std::size(localeTable)) ? localeTable[index] : "";
-}
+std::string_view GetGameLocale() { return FindLocale(localeIndex).name; }
 
 bool IsValidUtf8(std::string_view text) {
     int following = 0;

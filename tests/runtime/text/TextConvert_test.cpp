@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "Locales.h"
+
 namespace {
 
 using namespace std::string_literals;
@@ -78,6 +80,7 @@ TEST(TextConvert, TakesTheLocaleFromTheGamesNumber) {
     EXPECT_EQ(GetGameLocale(), "jpn_jpn.932");
     localeIndex = 4;
     EXPECT_EQ(GetGameLocale(), "chs_chn.936");
+    EXPECT_EQ(FindLocale(localeIndex).characterSet, "GB2312");
     for (const int index : {9, 10, -1}) {
         localeIndex = index;
         EXPECT_EQ(GetGameLocale(), "");
