@@ -17,5 +17,6 @@ struct PROPVARIANT {
     char16_t* pwszVal = nullptr;  // from CoTaskMemAlloc
 };
 HRESULT PropVariantClear(PROPVARIANT* value);
+HRESULT PropVariantToInt64(const PROPVARIANT& value, int64_t* number);  // fails, with 0, for what is no such number
 
 }  // namespace win

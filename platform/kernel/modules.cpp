@@ -54,6 +54,7 @@ namespace win {
     X(mouseExports) \
     X(sourceReaderExports) \
     X(ntdllExports) \
+    X(propertyExports) \
     X(regionExports) \
     X(registryExports) \
     X(resourceExports) \

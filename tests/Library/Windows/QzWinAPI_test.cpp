@@ -56,6 +56,13 @@ TEST(WinApi, CopiesAndComparesTexts) {
     EXPECT_EQ(mixed, u"@az[aäж漢xY");
 }
 
+TEST(WinApi, ReadsANumberOfAProperty) {
+    int64_t number = 0;
+    EXPECT_EQ(WinApi().PropVariantToInt64({.vt = win::VT_I8, .hVal = -7}, &number), win::S_OK);
+    EXPECT_EQ(number, -7);
+    EXPECT_NE(WinApi().PropVariantToInt64({.vt = win::VT_UI8, .hVal = -7}, &number), win::S_OK);
+}
+
 TEST(WinApi, ReadsTheRegistry) {
     using namespace win;
     HKEY drivers, driver;
