@@ -2,6 +2,7 @@
 #include "QzGraph.h"
 #include "QzGraphicsState.h"
 #include "QzMovieSystem.h"
+#include "QzTheoraDecoder.h"
 
 // The clock of a movie, and what its graph makes of its frames.
 namespace {
@@ -153,6 +154,17 @@ TEST_F(MovieGraph, IsPaintedOnlyWithANewFrameAndNeverByTheColourKey) {
     EXPECT_EQ(Shown(graph, 4, 4), 0x00FF00u);
     InvalidateMovieFrameSurface(LookupGraph(graph)->source->movie);
     EXPECT_THAT(Shown(graph, 4, 4), IsAbout(0));
+}
+
+TEST_F(MovieGraph, TheDecoderGoesOnWithoutASurfaceWhenTheDeviceIsLost) {
+    const std::vector<uint8_t> bytes = films::Make(alphaFilm);
+    MemoryStream file(bytes);
+    const auto decoder = TheoraDecoder::OpenTheoraDecoder(file, 2);
+    ASSERT_TRUE(decoder);
+    decoder->InvalidateTheoraSurface();
+    EXPECT_TRUE(decoder->IsTheoraSurfaceLost());
+    EXPECT_TRUE(decoder->FetchTheoraFrame(Deadline::Never()));
+    EXPECT_EQ(decoder->GetTheoraFrameSurface(), nullptr);
 }
 
 TEST_F(MovieGraph, TakesItsAlphaFromTheRightHalf) {

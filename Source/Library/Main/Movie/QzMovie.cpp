@@ -162,7 +162,7 @@ int UpdateMovieFrame(int movie) { return WithRecord(movie, Update); }
 
 int InvalidateMovieFrameSurface(int movie) {
     return WithRecord(movie, [](MovieHandle& record) {
-        record.player->picture.Invalidate();
+        record.player->InvalidateFrame();
         return 0;
     });
 }

@@ -24,6 +24,8 @@ public:
     virtual bool FollowClock() = 0;
     // Brings the picture as near to the current frame as it can without holding the program up.
     virtual void FetchFrame() = 0;
+    // The device was lost, and with it what the picture has been handed to.
+    virtual void InvalidateFrame() { picture.Invalidate(); }
 
     virtual int64_t Tell() = 0;             // in milliseconds
     virtual bool HasStoppedByItself() = 0;  // at its end, without having been asked to follow the clock

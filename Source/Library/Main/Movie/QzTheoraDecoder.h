@@ -8,6 +8,10 @@
 #include "QzTheoraStream.h"
 #include "QzThread.h"
 
+namespace win {
+struct IDirect3DSurface9;
+}
+
 namespace qz {
 
 // Decodes a Theora stream ahead of the frame that is shown, on a thread of its own, and round from its end to its
@@ -35,6 +39,11 @@ public:
     // to. Nothing when there is none that hasn't been fetched yet.
     std::optional<YuvPicture> FetchTheoraFrame(Deadline deadline);
 
+    // The Direct3D 9 surface with the current frame. Frames reach a device as planes or as an image, so there is none.
+    win::IDirect3DSurface9* GetTheoraFrameSurface() const { return nullptr; }
+    void InvalidateTheoraSurface() { surfaceLost_ = true; }  // when the device is lost
+    bool IsTheoraSurfaceLost() const { return surfaceLost_; }
+
 private:
     struct TheoraFrameStockEntry {
         int packet = -1;
@@ -55,6 +64,7 @@ private:
     LibBuffer<uint8_t> stockMemory_;
     LibThread thread_;
     int currentFrame_ = 0;
+    bool surfaceLost_ = false;
 
     std::mutex lock_;
     std::condition_variable changed_;

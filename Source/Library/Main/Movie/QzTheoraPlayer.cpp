@@ -32,6 +32,11 @@ public:
 
     int Seek(int milliseconds) override { return milliseconds < TotalTime() ? ClockedPlayer::Seek(milliseconds) : -1; }
 
+    void InvalidateFrame() override {
+        decoder_->InvalidateTheoraSurface();
+        ClockedPlayer::InvalidateFrame();
+    }
+
 private:
     int64_t TotalTime() const { return rate_.StartOf(totalFrames_, 1000); }
 
