@@ -5,6 +5,8 @@
 #include "QzD3D11Formats.h"
 #include "QzD3D11OutputWindows.h"
 #include "QzD3D11Screen.h"
+#include "QzD3D11Textures.h"
+#include "QzGraph.h"
 #include "QzWindowSystem.h"
 
 // The start on all kinds of machines, and the ways in which it fails.
@@ -227,6 +229,32 @@ TEST_F(Direct3D11Start, AnExclusiveFullScreenGivesTheMonitorBackAndKeepsItsGraph
     }
     TerminateLibrary();
     EXPECT_EQ(GetSystemMetrics(SM_CXSCREEN), 1024);
+}
+
+TEST_F(Direct3D11Start, AMultisampledScreenIsShownReadAndCopied) {
+    d3d11Windows.samples = {4, 0};
+    ASSERT_TRUE(Start());
+    EXPECT_EQ(D3D11_GetScreenSurface().Describe().SampleDesc.Count, 4u);
+    ExpectDrawing();
+    DrawRectangle(0, 0, 4, 4, PackScreenColor(0, 255, 0), true);
+    const int copy = CreateRenderTargetGraph(4, 4, false);
+    ASSERT_EQ(CaptureDrawTargetToGraph(0, 0, 4, 4, copy), 0);
+    DrawGraphAt(8, 8, copy, false);
+    EXPECT_EQ(ScreenPixel(9, 9), 0xFF00FF00);
+    d3d11Windows.samples = {};
+}
+
+TEST_F(Direct3D11Start, AGraphShowsATextureFromOutside) {
+    ASSERT_TRUE(Start());
+    const int owner = CreateRenderTargetGraph(4, 4, false);
+    FillGraphColor(owner, 0, 255, 0, 255);
+    ID3D11Texture2D& texture = *D3D11_RecordOf(*TextureOf(LookupGraph(owner)->source->parts.front())).texture;
+    const int graph = CreateRenderTargetGraph(4, 4, false), larger = CreateRenderTargetGraph(64, 64, false);
+    EXPECT_EQ(D3D11_UseOutsideTexture(*LookupGraph(larger)->source, texture), -1);
+    ASSERT_EQ(D3D11_UseOutsideTexture(*LookupGraph(graph)->source, texture), 0);
+    DeleteGraphHandle(owner);
+    DrawGraphAt(0, 0, graph, false);
+    EXPECT_EQ(ScreenPixel(1, 1), 0xFF00FF00);
 }
 
 TEST_F(Direct3D11Start, AnExtraWindowGetsTheSameScreen) {

@@ -24,7 +24,9 @@ bool D3D11_StartBackEnd() {
     }
     D3D11_CreateMaxBrightnessVolume();  // only models would miss it
     if (D3D11_InitStretchCopy() < 0 || D3D11_CreateDepthBuffer() < 0) return false;
-    return !IsFittedFullScreen() || D3D11_SetupSubBackBuffer() == 0;
+    // No picture could be carried over from a multisampled back buffer later.
+    const bool needsSubBackBuffer = IsFittedFullScreen() || d3d11Windows.samples.Count > 1;
+    return !needsSubBackBuffer || D3D11_SetupSubBackBuffer() == 0;
 }
 
 void D3D11_ReleaseAll() {

@@ -177,6 +177,7 @@ int D3D11BackEnd::CopySurface(const Surface& source, const RECT& area, const Sur
     D3D11Copy copy{D3D11_FindSurface(source), area, D3D11_FindSurface(destination), place};
     if (!copy.source.view || !copy.destination.target) return -1;
     if (!source.texture) {
+        D3D11_ResolveScreen();
         D3D11_ClearSurface(copy.destination, {.alpha = 255}, &place);
         copy.blend = D3D11CopyBlend::KeepAlpha;
     }

@@ -176,6 +176,25 @@ std::unique_ptr<DeviceTexture> D3D11BackEnd::CreateTexture(const GraphSource& so
     return D3D11_CreateSourceTextures(*record, description, format) == 0 ? std::move(record) : nullptr;
 }
 
+int D3D11_UseOutsideTexture(GraphSource& source, ID3D11Texture2D& texture) {
+    if (source.parts.size() != 1) return -1;
+    TexturePart& part = source.parts.front();
+    const D3D11Surface outside{&texture};
+    const D3D11_TEXTURE2D_DESC description = outside.Describe();
+    const bool fitsFormat = FormatOf(source) == description.Format || FormatOf(source) == DXGI_FORMAT_UNKNOWN;
+    if (!fitsFormat || outside.Area() != RECT{0, 0, part.textureWidth, part.textureHeight}) return -1;
+
+    auto record = std::make_unique<D3D11TextureRecord>(description);
+    texture.AddRef();
+    record->texture = D3D11Ptr(&texture);
+    if (!record->view.Create(record->texture, nullptr)) {
+        return D3D11_LogTextureFailure(u"テクスチャ用シェーダーリソースビュー", description);
+    }
+    d3d11BackEnd.FlushDrawBatch();
+    part.texture = std::move(record);
+    return 0;
+}
+
 const ColorFormat* D3D11BackEnd::TextureColorFormat(const GraphSource& source) const {
     const DXGI_FORMAT format = FormatOf(source);
     if (format == DXGI_FORMAT_UNKNOWN) return nullptr;

@@ -40,6 +40,10 @@ inline win::D3D11_BOX D3D11_BoxOf(const RECT& area) {
     return {at(area.left), at(area.top), 0, at(area.right), at(area.bottom), 1};
 }
 
+// Makes a texture of the caller's, of the same size and format, the only texture of an image, which holds a reference
+// to it. It can be drawn but not drawn on, and a restore replaces it. 0, or -1 and no change.
+int D3D11_UseOutsideTexture(GraphSource& source, win::ID3D11Texture2D& texture);
+
 // Of one level, one face and one sample.
 win::D3D11_TEXTURE2D_DESC D3D11_DescribeTexture(int width, int height, win::DXGI_FORMAT format, win::UINT uses);
 // A view of one level of a depth texture, which is cleared through it. Null on failure.

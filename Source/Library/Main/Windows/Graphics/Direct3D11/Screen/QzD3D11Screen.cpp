@@ -19,6 +19,7 @@ using namespace win;
 namespace {
 
 D3D11OwnedSurface subBackBuffer;
+D3D11Ptr<ID3D11Texture2D> multisampled;  // where there is one, the sub back buffer's target draws on it
 struct DepthBuffer {
     D3D11Ptr<ID3D11Texture2D> texture;
     D3D11Ptr<ID3D11DepthStencilView> view;
@@ -55,6 +56,7 @@ void StretchOntoBackBuffer(const D3D11OutputWindow& output) {
     CutEnd(source.right, destination.right, whole.right);
     CutEnd(source.bottom, destination.bottom, whole.bottom);
     if (destination != whole) D3D11_ClearSurface(backBuffer, drawState.background);
+    D3D11_ResolveScreen();
     D3D11_StretchCopy({.source = subBackBuffer.Borrow(),
                        .sourceArea = source,
                        .destination = backBuffer,
@@ -104,29 +106,43 @@ int D3D11_SetupSubBackBuffer() {
     const auto fail = [&](const char16_t* what) { return D3D11_LogTextureFailure(what, description); };
     D3D11OwnedSurface made;
     if (!made.texture.Create(&description, nullptr)) return fail(u"サブバックバッファ用テクスチャ");
-    if (!made.target.Create(made.texture, nullptr)) return fail(u"サブバックバッファ用レンダーターゲットビュー");
+    D3D11_TEXTURE2D_DESC drawnOn = description;
+    drawnOn.SampleDesc = d3d11Windows.samples;
+    D3D11Ptr<ID3D11Texture2D> samples;
+    if (drawnOn.SampleDesc.Count > 1 && !samples.Create(&drawnOn, nullptr)) return fail(u"サブバックバッファ用テクスチャ");
+    if (!made.target.Create(samples ? samples : made.texture, nullptr)) {
+        return fail(u"サブバックバッファ用レンダーターゲットビュー");
+    }
     if (!made.view.Create(made.texture, nullptr)) return fail(u"サブバックバッファ用シェーダーリソースビュー");
     subBackBuffer = std::move(made);
+    multisampled = std::move(samples);
 
     const D3D11Surface backBuffer = main->backBuffer.Borrow();
     if (!backBuffer.target) return 0;
     RECT common = WholeScreen();
     ClipRectToBounds(common, backBuffer.Area());
-    D3D11_StretchCopy({backBuffer, common, subBackBuffer.Borrow(), common});
+    if (!multisampled) D3D11_StretchCopy({backBuffer, common, subBackBuffer.Borrow(), common});
     D3D11_ClearSurface(backBuffer, {});
     const int slot = D3D11State_UnbindTexture(backBuffer.texture);
-    return slot < 0 ? 0 : D3D11State_SetRenderTarget(subBackBuffer.Borrow(), slot);
+    return slot < 0 ? 0 : D3D11State_SetRenderTarget(D3D11_GetScreenSurface(), slot);
 }
 
 int D3D11_ReleaseSubBackBuffer() {
     D3D11State_UnbindTexture(subBackBuffer.texture);
+    D3D11State_UnbindTexture(multisampled);
     subBackBuffer = {};
+    multisampled = {};
     return 0;
 }
 
 D3D11Surface D3D11_GetScreenSurface() {
+    if (multisampled) return {multisampled, subBackBuffer.view, subBackBuffer.target};
     const D3D11OutputWindow* main = d3d11Windows.Find(0);
     return subBackBuffer.texture || !main ? subBackBuffer.Borrow() : main->backBuffer.Borrow();
+}
+
+void D3D11_ResolveScreen() {
+    if (multisampled) d3d11.context->ResolveSubresource(subBackBuffer.texture, 0, multisampled, 0, d3d11ScreenFormat);
 }
 
 int D3D11_CreateDepthBuffer() {

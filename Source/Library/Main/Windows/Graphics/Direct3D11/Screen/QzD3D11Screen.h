@@ -11,6 +11,8 @@ namespace qz {
 int D3D11_SetupSubBackBuffer();  // 0 also when it exists
 int D3D11_ReleaseSubBackBuffer();
 D3D11Surface D3D11_GetScreenSurface();
+// A multisampled screen is drawn on a texture of its own. This brings the picture to the one that shaders see.
+void D3D11_ResolveScreen();
 
 int D3D11_CreateDepthBuffer();  // of the screen's size; it becomes the depth target
 void D3D11_ReleaseDepthBuffer();
