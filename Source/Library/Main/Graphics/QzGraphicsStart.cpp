@@ -1,3 +1,5 @@
+#include "QzGraphicsStart.h"
+
 #include "QzDeviceBuffers.h"
 #include "QzGraph.h"
 #include "QzGraphicsBackEnd.h"
@@ -77,6 +79,8 @@ int SelectGraphicsApi(int type) {
     if (type != 3) state.direct3D9Extended = type == 2;
     return 0;
 }
+
+void GiveUpDirect3D9Extended() { state.direct3D9Extended = false; }
 
 bool IsHardwareDrawing() { return state.running ? state.api != GraphicsApi::Software : !state.softwareRequested; }
 

@@ -6,6 +6,7 @@
 
 #include "QzColorRecords.h"
 #include "QzGraphicsScreen.h"
+#include "QzGraphicsStart.h"
 #include "QzLog.h"
 #include "QzWindowSystem.h"
 #include "modules.h"
@@ -20,7 +21,6 @@ namespace {
 
 constexpr int emptyFrames = 3;  // that a new device shows first
 
-bool exDeviceFailed = false;
 
 template <class Function>
 Function* FindFunction(const char* name) {
@@ -119,7 +119,7 @@ int CreateDevice(const D3DPRESENT_PARAMETERS& parameters) {
         return AddLogTextUtf16(u"ソフトウエア頂点演算を使用します\n");
     }
     if (!d3d9.objectEx) return AddErrorLogTextUtf16(u"Direct3DDevice9 の作成に失敗しました\n");
-    exDeviceFailed = true;
+    GiveUpDirect3D9Extended();
     AddErrorLogTextUtf16(u"Direct3DDevice9Ex の作成に失敗しました\n");
     return d3d9TryPlainObject;
 }
@@ -154,7 +154,7 @@ int D3D9_FreeDll() {
 
 int D3D9Obj_Create() {
     D3D9Obj_Release();
-    if (graphicsSystem.direct3D9Extended && !exDeviceFailed) {
+    if (graphicsSystem.direct3D9Extended) {
         AddLogTextUtf16(u"IDirect3D9Ex オブジェクトを取得します.... ");
         const auto create = FindFunction<decltype(Direct3DCreate9Ex)>("Direct3DCreate9Ex");
         if (create && !FAILED(create(D3D_SDK_VERSION, &d3d9.objectEx))) *d3d9.object.Receive() = d3d9.objectEx;
