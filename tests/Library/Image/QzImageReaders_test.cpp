@@ -204,7 +204,8 @@ TEST(TgaReader, ReadsEveryKind) {
 TEST(TgaReader, TakesNoFooterForPixels) {
     const auto loads = [](uint16_t width, uint8_t extensionArea) {
         constexpr char signature[] = "TRUEVISION-XFILE.";
-        Bytes file = Tga({.type = 10, .width = width, .height = 1, .bits = 24, .pixels = {0x81, 3, 2, 1, extensionArea}});
+        Bytes file =
+            Tga({.type = 10, .width = width, .height = 1, .bits = 24, .pixels = {0x81, 3, 2, 1, extensionArea}});
         file.resize(file.size() + 7);
         for (const char letter : signature) file.push_back(letter);
         return LoadTgaImage(file).has_value();

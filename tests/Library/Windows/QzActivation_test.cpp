@@ -4,6 +4,7 @@
 
 #include "HandOutput.h"
 #include "LibraryTest.h"
+#include "QzGraphLoad.h"
 #include "QzSound.h"
 #include "QzWindowState.h"
 #include "WaveFiles.h"
@@ -129,6 +130,24 @@ TEST_F(ActivationTest, PausesTheSoundOfAFullScreenOnlyWithDirectDraw) {
         Pump();
         EXPECT_EQ(HandOutput::Hear(1)[0] == 0, hasDirectDraw);
         TerminateLibrary();
+    }
+}
+
+TEST_F(ActivationTest, ClosesTheWindowWhenNothingCouldRestoreTheGraphs) {
+    SetFullScreenFitMode(FullScreenFit::Exact);
+    SetRunInBackgroundFlag(true);
+    EnableHardwareAcceleration(false);
+    for (const bool windowed : {true, false}) {
+        for (const bool hasHandler : {true, false}) {
+            ChangeWindowMode(windowed);
+            ASSERT_EQ(InitializeLibrary(), 0);
+            if (!hasHandler) RemoveGraphRestoreHandler();
+            const int otherDepth = GetScreenColorBits() == 32 ? 16 : 32;
+            WinSendMessage(GetMainWindowHandle(), windowed ? win::WM_DISPLAYCHANGE : win::WM_ACTIVATE,
+                           windowed ? otherDepth : 0, 0);
+            EXPECT_EQ(mainWindow.closePosted, !hasHandler) << windowed;
+            TerminateLibrary();
+        }
     }
 }
 

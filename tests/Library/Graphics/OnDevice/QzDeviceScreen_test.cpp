@@ -1,9 +1,13 @@
+#include <cstring>
+
 #include "DeviceTest.h"
 #include "Pixels.h"
 #include "QzGraphicsBackEnd.h"
 #include "QzGraphicsDraw.h"
 #include "QzGraphicsState.h"
+#include "QzInactiveImage.h"
 #include "QzMaskScreen.h"
+#include "QzWindowState.h"
 
 // The screen of a device: what is copied from it, what the mask lets through, and what a frame costs.
 namespace {
@@ -37,6 +41,34 @@ protected:
 
     static std::array<uint32_t, 2> LeftAndRight() { return {ScreenPixel(31, 20), ScreenPixel(32, 20)}; }
 };
+
+TEST_P(DeviceScreen, AnInactiveWindowShowsItsOwnPictureAndKeepsTheScreen) {
+    const auto shown = [] { return win::testing::ReadWindow(GetMainWindowHandle()).pixels.back(); };
+    const auto send = [](win::UINT message) { WinSendMessage(GetMainWindowHandle(), message, 0, 0); };
+    EXPECT_EQ(PaintInactiveImage(), -1);
+    BaseImage image;
+    ASSERT_EQ(CreateBaseImageXRGB8(2, 2, image), 0);
+    for (int i = 0; i < 4; ++i) std::memcpy(image.Pixel(i % 2, i / 2), &green, sizeof green);
+    SetInactiveImage(std::move(image));
+    DrawRectangle(0, 0, 64, 48, PackScreenColor(255, 0, 0), true);
+    PresentBackScreen();
+    SetBrightColor(9, 9, 9);
+
+    send(win::WM_ENTERSIZEMOVE);
+    EXPECT_EQ(shown(), red);
+    OnWindowPaint(nullptr, {0, 0, 1, 1}, false);
+    EXPECT_EQ(shown(), green);
+    send(win::WM_EXITSIZEMOVE);
+    PresentBackScreen();
+    EXPECT_EQ(shown(), red);
+
+    send(win::WM_ACTIVATE);
+    EXPECT_EQ(shown(), green);
+    EXPECT_FALSE(GetRunInBackgroundFlag());
+    EXPECT_EQ(drawState.brightColor, 0x090909u);
+    PresentBackScreen();
+    EXPECT_EQ(shown(), api == GraphicsApi::Direct3D9 ? green : red);
+}
 
 TEST_P(DeviceScreen, TheMaskStillWorksAfterATargetLargerThanTheScreen) {
     ProtectLeft();

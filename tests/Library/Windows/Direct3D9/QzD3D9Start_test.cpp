@@ -101,7 +101,8 @@ TEST_F(Direct3D9Test, WhatIsRefusedAtTheStartHasASubstitute) {
         {"Direct3DDevice9Ex の作成に失敗しました", [] { FailCall("IDirect3D9Ex::CreateDeviceEx", 1, 2); },
          [] { return !D3D9ObjEx_Exists() && d3d9.hardwareVertices; }},
         {"IDirect3DDevice9 オブジェクトを取得します", [] {}, [] { return !D3D9ObjEx_Exists(); }},  // it remembers
-        {"IDirect3DDevice9Ex オブジェクトを取得します", [] { SelectGraphicsApi(2); }, [] { return D3D9ObjEx_Exists(); }},
+        {"IDirect3DDevice9Ex オブジェクトを取得します", [] { SelectGraphicsApi(2); },
+         [] { return D3D9ObjEx_Exists(); }},
     };
     for (const auto& [logged, spoil, holds] : cases) {
         SCOPED_TRACE(logged);

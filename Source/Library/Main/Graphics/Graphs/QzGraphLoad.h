@@ -65,4 +65,6 @@ int TransferAndKeep(GraphSource& destination, const PicturePlace& place, const L
 int KeepPicture(GraphSource& destination, const PicturePlace& place, const PictureOrigin& origin,
                 bool colorKeyTransparency);
 
+void RemoveGraphRestoreHandler();  // as before the library's start, which installs one
+
 }  // namespace qz

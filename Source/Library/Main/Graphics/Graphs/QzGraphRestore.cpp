@@ -87,6 +87,7 @@ int InstallGraphRestoreHandler(int (*handler)()) {
     return 0;
 }
 
+void RemoveGraphRestoreHandler() { restoreHandler = nullptr; }
 bool HasGraphRestoreHandler() { return restoreHandler != nullptr; }
 
 int RunGraphRestoreHandler() {

@@ -1,7 +1,9 @@
 #include "QzGraph.h"
 #include "QzGraphicsBackEnd.h"
 #include "QzIme.h"
+#include "QzInactiveImage.h"
 #include "QzInputSystem.h"
+#include "QzLog.h"
 #include "QzMovieSystem.h"
 #include "QzSoundSystem.h"
 #include "QzSystemState.h"
@@ -59,7 +61,12 @@ void Deactivate() {
     if (IsFittedFullScreen()) LeaveFittedFullScreen();
     if (IsFittedFullScreen() && hadDirectDraw) {
         EnableDesktopComposition(true);
-        PauseSoundAndMovies(true);
+        if (HasGraphRestoreHandler()) {
+            PauseSoundAndMovies(true);
+        } else {
+            AddLogTextUtf16(u"復元関数が登録されていないため終了します\n");
+            PostWindowClose();
+        }
         return;
     }
     if (!windowSettings.runInBackground) PauseSoundAndMovies(true);
@@ -73,7 +80,7 @@ void ResetActivation() { activation = {}; }
 bool IsWindowActive() { return activation.active; }
 void AssumeWindowActive(bool active) { activation.active = active; }
 
-void HandleActivation(win::WPARAM newState) {
+void HandleActivation(win::WPARAM newState, bool byModalLoop) {
     if (mainWindow.creating) {
         activation.active = win::LOWORD(newState) != 0;
         return;
@@ -83,6 +90,7 @@ void HandleActivation(win::WPARAM newState) {
     activation.active = active;
     activation.changing = true;
     active ? Activate() : Deactivate();
+    if (!active && !byModalLoop && !mainWindow.closePosted) PaintInactiveImage();
     RefreshJoypadVibration();
     activation.changing = false;
 }

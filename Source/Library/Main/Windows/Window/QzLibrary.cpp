@@ -3,6 +3,7 @@
 #include "QzBaseImage.h"
 #include "QzFunctionLock.h"
 #include "QzGraph.h"
+#include "QzInactiveImage.h"
 #include "QzInputString.h"
 #include "QzInputSystem.h"
 #include "QzLive2DCubism4.h"
@@ -80,6 +81,7 @@ int StartServices() {
 // Each step does nothing when its service never started, so this also clears up after a failed start.
 void EndServices() {
     ending = true;
+    SetInactiveImage(std::nullopt);
     DeleteAllSoftImageHandles();
     TerminateScreenLog();
     ShutdownNetwork();

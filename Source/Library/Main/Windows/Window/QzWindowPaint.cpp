@@ -1,3 +1,4 @@
+#include "QzInactiveImage.h"
 #include "QzRect.h"
 #include "QzToolbar.h"
 #include "QzWindowShape.h"
@@ -40,6 +41,10 @@ bool PresentIfDue() {
 
 int OnWindowPaint(win::HDC context, const RECT& area, bool fill) {
     marginFramesLeft = marginFramesAfterPaint;
+    if (HasInactiveImage() && !IsWindowActive() && !windowSettings.runInBackground) {
+        if (!GetClientArea().minimized) PaintInactiveImage();
+        return 0;
+    }
     if (fill || (!IsLibraryStarted() && !HasWindowRegion())) FillBackground(context, area);
     if (!IsLibraryStarted() || GetDrawTarget() != backScreen || IsFittedFullScreen()) return 0;
     RECT client;

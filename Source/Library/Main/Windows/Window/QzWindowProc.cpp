@@ -80,7 +80,7 @@ void LogMouseButton(win::UINT message, win::LPARAM inClient) {
 void HandleDisplayChange(int colorBits) {
     if (IsFittedFullScreen() || GetClientArea().changingMode || colorBits == GetScreenColorBits()) return;
     // Software and devices both go on with 16 and 32 bits; nothing draws with others.
-    if (colorBits != 24 && colorBits != 8) {
+    if (colorBits != 24 && colorBits != 8 && HasGraphRestoreHandler()) {
         ResumeSuspendedMovies();
         return;
     }
@@ -131,7 +131,7 @@ bool IsOverHiddenMenuBar(win::LPARAM position) {
 void EnterModalLoop() {
     if (remembered.inModalLoop || IsFittedFullScreen()) return;
     remembered.inModalLoop = true;
-    HandleActivation(0);
+    HandleActivation(0, true);
 }
 
 void LeaveModalLoop() {

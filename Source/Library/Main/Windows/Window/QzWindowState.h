@@ -103,7 +103,8 @@ const std::vector<std::u16string>& GetDroppedFiles();
 int ClearDroppedFiles();
 
 // `state`: 0 for an inactive window, up to 0xFFFF for an active one, above for a minimised one.
-void HandleActivation(win::WPARAM state);
+// `byModalLoop`: the player only moves the window or uses a menu, and goes on seeing the screen.
+void HandleActivation(win::WPARAM state, bool byModalLoop = false);
 void StockActivationMessage(win::WPARAM state);  // puts it off while messages are handed out
 void AssumeWindowActive(bool active);            // devices and sounds stay as they are
 

@@ -21,7 +21,6 @@ namespace {
 
 constexpr int emptyFrames = 3;  // that a new device shows first
 
-
 template <class Function>
 Function* FindFunction(const char* name) {
     return reinterpret_cast<Function*>(GetProcAddress(d3d9.module, name));

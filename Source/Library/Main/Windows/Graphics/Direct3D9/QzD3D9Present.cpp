@@ -1,6 +1,7 @@
 #include "QzD3D9Present.h"
 
 #include "QzD3D9BackEnd.h"
+#include "QzInactiveImage.h"
 #include "QzLog.h"
 #include "QzRect.h"
 #include "QzVerticalBlank.h"
@@ -102,6 +103,7 @@ int CreateSubSurface() {
 }  // namespace
 
 int D3D9_PresentScreen() {
+    if (IsInactiveImageInTheWay()) return 0;
     if (!D3D9Dev_Exists()) return -1;
     if (!D3D9_ShowsBackBufferAsItIs()) D3D9_CreateSubBackBuffer();
     return D3D9_PresentBackBuffer();

@@ -109,7 +109,8 @@ int D3D11_SetupSubBackBuffer() {
     D3D11_TEXTURE2D_DESC drawnOn = description;
     drawnOn.SampleDesc = d3d11Windows.samples;
     D3D11Ptr<ID3D11Texture2D> samples;
-    if (drawnOn.SampleDesc.Count > 1 && !samples.Create(&drawnOn, nullptr)) return fail(u"サブバックバッファ用テクスチャ");
+    if (drawnOn.SampleDesc.Count > 1 && !samples.Create(&drawnOn, nullptr))
+        return fail(u"サブバックバッファ用テクスチャ");
     if (!made.target.Create(samples ? samples : made.texture, nullptr)) {
         return fail(u"サブバックバッファ用レンダーターゲットビュー");
     }
