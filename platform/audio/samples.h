@@ -13,7 +13,8 @@ namespace win {
 inline constexpr LONG silentLevel = -10'000;
 inline float GainOf(LONG level) { return level <= silentLevel ? 0 : std::pow(10.0f, static_cast<float>(level) / 2000); }
 
-// How the frames of a buffer lie in its bytes. One channel goes to both sides; those after the second aren't heard.
+// How the frames of a buffer lie in its bytes. A single channel goes to both sides; channels after the second aren't
+// heard.
 struct SampleLayout {
     int channels = 0;
     int sampleSize = 0;

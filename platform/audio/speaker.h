@@ -20,7 +20,7 @@ struct StereoFrame {
 
 class SoundSource {
 public:
-    // Adds its next frames to the block, on any thread. After false it is asked no more.
+    // Adds its next frames to the block, on any thread. After it has given false it isn't called again.
     virtual bool MixInto(std::span<StereoFrame> block) = 0;
 
 protected:

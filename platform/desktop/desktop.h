@@ -52,7 +52,7 @@ struct WindowClass {
     HCURSOR cursor = nullptr;
 };
 
-// What WM_MOVE and WM_SIZE tell.
+// What WM_MOVE and WM_SIZE report.
 struct Place {
     POINT corner;
     SIZE size;
@@ -73,7 +73,7 @@ struct Window {
 
     HWND parent = nullptr;  // a child has no real window
     HMENU menu = nullptr;
-    std::optional<std::vector<RECT>> region;  // what is left of it, from the corner of its frame
+    std::optional<std::vector<RECT>> region;  // its visible parts, from the corner of its frame
     std::vector<RECT> clearParts;             // of its client area, while it is layered
 
     // What the desktop did to it, until that is passed on.

@@ -4,8 +4,8 @@
 
 #include "types.h"
 
-// Where the client area of a real window lies. Under X, SDL takes a place that it asked for as given, and doesn't hear
-// when the window manager keeps another.
+// Where the client area of a real window lies. Under X, SDL assumes that it got the place it asked for, and doesn't
+// notice when the window manager chose another.
 namespace win {
 
 RECT BelievedPlace(SDL_Window* native);  // as SDL has it

@@ -15,10 +15,10 @@
 // One face of a font file. Fonts come and go often, so what is read from the file stays here.
 namespace win {
 
-// FreeType takes one thread at a time. Every function of fonts.h holds this.
+// FreeType isn't thread-safe, so every function of fonts.h holds this lock.
 extern std::mutex fontLock;
 
-// A face has a character set when it has the sample.
+// A face counts as having a character set when it has the character `sample`.
 struct CharacterSet {
     BYTE number;
     char32_t sample;
@@ -27,7 +27,7 @@ struct CharacterSet {
 };
 std::span<const CharacterSet> CharacterSets();
 
-// A family has one face for each.
+// A family has one face for each style.
 struct FaceStyle {
     int weight = 400;
     bool italic = false;
@@ -35,7 +35,7 @@ struct FaceStyle {
     bool IsBold() const { return weight >= 600; }
 };
 
-// Of a face with outlines in its own units, of another in pixels.
+// In font units for a face with outlines, in pixels for a bitmap face.
 struct FaceMeasures {
     int em = 1, ascent = 1, descent = 0, lineGap = 0, widest = 0;
 };

@@ -20,12 +20,12 @@ public:
 
     static constexpr UINT emptyGlyph = 0xFFFF;  // shows nothing and takes no room
 
-    // Glyphs borrowed from other faces get the indices after the face's own. 0 is the sign for a missing one.
+    // Glyphs borrowed from other faces get the indices after the face's own. 0 is the glyph for a missing character.
     UINT GlyphOf(char32_t character, char32_t variationSelector = 0);
 
-    // At the font's size and in its style, until the next glyph is loaded; null for the empty glyph, and when the file
-    // is damaged there. `forOneBit`: the face's own bitmap of that size, or else fitted to the pixels as a picture
-    // without grey needs it.
+    // Loads a glyph at the font's size and in its style, valid until the next is loaded; null for the empty glyph, and
+    // when the file is damaged there. `forOneBit`: the face's own bitmap of that size, or else the outline hinted for
+    // monochrome.
     FT_GlyphSlot Load(UINT glyph, bool forOneBit);
 
 private:

@@ -30,7 +30,7 @@ protected:
     ~IUnknown() = default;
 };
 
-// An object that ends with its last reference. It begins with one.
+// An object that is deleted with its last reference. It begins with one.
 template <class Interface>
 class ReferenceCounted : public Interface {
 public:

@@ -18,7 +18,8 @@ inline constexpr HRESULT DIERR_OBJECTNOTFOUND = static_cast<HRESULT>(0x80070002)
 inline constexpr HRESULT DIERR_OTHERAPPHASPRIO = static_cast<HRESULT>(0x80070005);
 inline constexpr HRESULT DIERR_UNSUPPORTED = static_cast<HRESULT>(0x80004001);
 
-// A key or button is down while bit 7 of its byte is set. One that was down only between two reads is down for one.
+// A key or button is down while bit 7 of its byte is set. One that was pressed and released between two reads shows as
+// down in the second.
 using DIKEYBOARDSTATE = std::array<BYTE, 256>;  // by the keys' places
 
 struct DIMOUSESTATE2 {

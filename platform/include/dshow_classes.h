@@ -34,7 +34,7 @@ public:
     DWORD Release() override { return Base::Release(); }
 };
 
-// Over the items as they are now. It holds those that are objects.
+// Each enumerates a copy of the items, and holds a reference to those that are objects.
 IEnumMediaTypes* MakeEnumerator(std::vector<AM_MEDIA_TYPE> types);
 IEnumPins* MakeEnumerator(std::span<IPin* const> pins);
 IEnumFilters* MakeEnumerator(std::span<IBaseFilter* const> filters);
@@ -63,7 +63,7 @@ private:
     int lent_ = 0;
 };
 
-// The pins of a filter are its members, and their references are its own.
+// The pins of a filter are its members, and share its reference count.
 class CBaseFilter
     : public WithInterface<SingleInterface<IBaseFilter, IID_IBaseFilter>, IAMovieSetup, IID_IAMovieSetup> {
 public:
@@ -89,7 +89,7 @@ private:
     std::vector<IPin*> pins_;
 };
 
-// A connection holds no reference: the graph has the filters, and parts them before it lets them go.
+// A connection holds no reference: the graph owns the filters, and disconnects them before it releases them.
 class CBasePin : public IPin {
 public:
     CBasePin(CBaseFilter& filter, PIN_DIRECTION direction);

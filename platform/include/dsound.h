@@ -38,20 +38,20 @@ inline constexpr DWORD DSBCAPS_GLOBALFOCUS = 0x8000, DSBCAPS_GETCURRENTPOSITION2
 struct DSBUFFERDESC {
     DWORD dwSize = sizeof(DSBUFFERDESC);
     DWORD dwFlags = 0;
-    DWORD dwBufferBytes = 0;                    // neither this
-    const WAVEFORMATEX* lpwfxFormat = nullptr;  // nor this for the primary buffer
+    DWORD dwBufferBytes = 0;                    // 0 for the primary buffer
+    const WAVEFORMATEX* lpwfxFormat = nullptr;  // null for the primary buffer
 };
 
 // The primary buffer has no samples: it only takes a format.
 struct IDirectSoundBuffer : IUnknown {
     virtual HRESULT SetFormat(const WAVEFORMATEX* format) = 0;
 
-    // The second stretch is where the first goes round the end. What was written is heard from Unlock on.
+    // The second stretch is where the first wraps around the end. What was written is heard from Unlock on.
     virtual HRESULT Lock(DWORD offset, DWORD size, void** first, DWORD* firstSize, void** second, DWORD* secondSize,
                          DWORD flags) = 0;
     virtual HRESULT Unlock(void* first, DWORD firstSize, void* second, DWORD secondSize) = 0;
 
-    // From where it stands. One that has played to its end stands at 0.
+    // Plays from the current position. A buffer that has played to its end is at 0 again.
     virtual HRESULT Play(DWORD reserved, DWORD priority, DWORD flags) = 0;
     virtual HRESULT Stop() = 0;
     virtual HRESULT GetStatus(DWORD* status) = 0;

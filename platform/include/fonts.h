@@ -66,7 +66,7 @@ struct MAT2 {
 // One bit a pixel, the highest first; or a byte with a level up to 16 or 64. Rows are a multiple of 4 bytes long.
 constexpr UINT GGO_BITMAP = 1, GGO_GRAY4_BITMAP = 5, GGO_GRAY8_BITMAP = 6, GGO_GLYPH_INDEX = 0x80;
 constexpr DWORD GDI_ERROR = 0xFFFFFFFF;
-// The bytes of the picture; without a buffer it only asks. A character that the face lacks comes from another one.
+// Gives the picture's size in bytes, also without a buffer. A character that the face lacks comes from another one.
 // GDI_ERROR for a font without outlines.
 DWORD GetGlyphOutlineW(HDC context, UINT character, UINT format, GLYPHMETRICS* metrics, DWORD size, void* buffer,
                        const MAT2* transform);
@@ -78,15 +78,15 @@ struct WCRANGE {
 struct GLYPHSET {
     DWORD cbThis, flAccel, cGlyphsSupported, cRanges;  // the ranges follow
 };
-DWORD GetFontUnicodeRanges(HDC context, GLYPHSET* set);  // its bytes; without a set it only asks
+DWORD GetFontUnicodeRanges(HDC context, GLYPHSET* set);  // gives the set's size in bytes, also for a null one
 
 struct KERNINGPAIR {
     WORD wFirst = 0, wSecond = 0;
     int iKernAmount = 0;
 };
-DWORD GetKerningPairsW(HDC context, DWORD count, KERNINGPAIR* pairs);  // how many; without pairs it only asks
+DWORD GetKerningPairsW(HDC context, DWORD count, KERNINGPAIR* pairs);  // gives their number, also for null
 
-// From characters to the indices of their glyphs. The first gives 0 on failure, the others a negative result.
+// Maps characters to the indices of their glyphs. 0 on failure.
 struct GCP_RESULTSW {
     WORD* lpGlyphs = nullptr;
     UINT nGlyphs = 0;  // the room, and then how many there are
@@ -102,6 +102,7 @@ struct SCRIPT_ITEM {
     int iCharPos = 0;
     SCRIPT_ANALYSIS a;
 };
+// This and ScriptShape give a negative result on failure.
 HRESULT ScriptItemize(const char16_t* text, int length, int maximumItems, const void* control, const void* state,
                       SCRIPT_ITEM* items, int* itemCount);
 // A character and its variation selector give one glyph.

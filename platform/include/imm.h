@@ -42,7 +42,7 @@ struct RECONVERTSTRING {  // lengths in units, offsets in bytes
 };
 BOOL ImmSetCompositionStringW(HIMC context, DWORD what, void* text, DWORD size, void* reading, DWORD readingSize);
 
-// It is followed by the offset of each candidate from its own start, and by their terminated texts.
+// This header is followed by the offset of each candidate from its own start, and by their terminated texts.
 struct CANDIDATELIST {
     DWORD dwSize, dwStyle, dwCount, dwSelection, dwPageStart, dwPageSize;
 };

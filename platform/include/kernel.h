@@ -49,8 +49,8 @@ inline constexpr int THREAD_PRIORITY_TIME_CRITICAL = 15;
 HANDLE CreateThread(void* security, size_t stackSize, DWORD (*start)(void*), void* parameter, DWORD flags, DWORD* id);
 HANDLE GetCurrentThread();
 DWORD GetCurrentThreadId();
-DWORD SuspendThread(HANDLE currentThread);  // the suspend count before the call, like the next
-DWORD ResumeThread(HANDLE thread);
+DWORD SuspendThread(HANDLE currentThread);  // gives the suspend count before the call
+DWORD ResumeThread(HANDLE thread);          // gives the suspend count before the call
 BOOL SetThreadPriority(HANDLE thread, int priority);
 void Sleep(DWORD milliseconds);
 
@@ -62,7 +62,7 @@ HMODULE GetModuleHandleW(const char16_t* name);
 DWORD GetModuleFileNameW(HMODULE program, char16_t* path, DWORD size);
 
 inline constexpr WORD LANG_ENGLISH = 9, LANG_JAPANESE = 0x11;
-WORD GetUserDefaultUILanguage();  // English stands for every other
+WORD GetUserDefaultUILanguage();  // Japanese, or English for every other language
 
 // Clocks.
 struct TIMECAPS {

@@ -105,8 +105,9 @@ HRESULT MFCreateWaveFormatExFromMFMediaType(IMFMediaType* type, WAVEFORMATEX** f
 HRESULT MFCreateAsyncResult(IUnknown* object, IMFAsyncCallback* callback, IUnknown* state, IMFAsyncResult** result);
 HRESULT MFInvokeCallback(IMFAsyncResult* result);  // at once, on the caller's thread
 
-// The first reads a file's sound, the second its pictures. The "URL" is a path, and never an address.
+// A reader of a file's sound.
 HRESULT MFCreateSourceReaderFromByteStream(IMFByteStream* bytes, IMFAttributes* attributes, IMFSourceReader** reader);
+// A reader of a file's video. The "URL" is a path, and never a network address.
 HRESULT MFCreateSourceReaderFromURL(const char16_t* path, IMFAttributes* attributes, IMFSourceReader** reader);
 
 }  // namespace win

@@ -3,7 +3,7 @@
 #include "types.h"
 
 // The outside MIDI player, "GuruGuruSMF4.dll". It is loaded by a path that ends in that name, and its functions are
-// looked up by theirs. It keeps a list of songs, each under a key, and plays one of them at a time. An int result is 0,
+// looked up by name. It keeps a list of songs, each under a key, and plays one of them at a time. An int result is 0,
 // or something else on failure. The module is missing on a machine without a sound font. The instruments begin to load
 // when the first song is added, and the first play waits for them.
 namespace win {

@@ -21,8 +21,8 @@ LONG RegCloseKey(HKEY key);
 // The name of the `index`-th key below, in sorted order. `room` counts units, and the terminator needs one.
 LONG RegEnumKeyW(HKEY key, DWORD index, char16_t* name, DWORD room);
 
-// Every value is a text; the key's default value has no name. `size` comes as the room in bytes and leaves as the size
-// of the text with its terminator, also without `data` and with ERROR_MORE_DATA.
+// Every value is a text; the key's default value has no name. `size` is the room in bytes, and receives the size of the
+// text with its terminator, also without `data` and with ERROR_MORE_DATA.
 LONG RegQueryValueExW(HKEY key, const char16_t* name, DWORD* reserved, DWORD* type, BYTE* data, DWORD* size);
 
 }  // namespace win

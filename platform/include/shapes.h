@@ -2,7 +2,7 @@
 
 #include "gdi.h"
 
-// Windows that are no rectangles. The real window stays one, and is black where the desktop would show through.
+// Shaped windows. The real window stays a rectangle, and is black where the desktop would show through.
 namespace win {
 
 using HRGN = HGDIOBJ;

@@ -12,11 +12,11 @@ inline constexpr int SOCKET_ERROR = -1;
 inline constexpr int WSAEFAULT = 10014, WSAEINVAL = 10022, WSAEWOULDBLOCK = 10035, WSAENOTSOCK = 10038,
                      WSAENETDOWN = 10050, WSAECONNRESET = 10054, WSAECONNREFUSED = 10061;
 int WSAGetLastError();  // of the calling thread
-int WSACleanup();       // no socket tells of anything any more
+int WSACleanup();       // no socket posts any more events
 
 // The message has the socket in wParam, and in lParam the event and above it an error. FD_READ comes again after the
 // next recv, FD_ACCEPT after the next accept, FD_WRITE after a send that would have had to wait; the others come once.
-// From this call on, nothing waits for the socket.
+// From this call on the socket is non-blocking.
 inline constexpr int FD_READ = 1, FD_WRITE = 2, FD_ACCEPT = 8, FD_CONNECT = 16, FD_CLOSE = 32;
 int WSAAsyncSelect(SOCKET socket, HWND window, UINT message, int events);
 

@@ -26,7 +26,7 @@ public:
     // Appends the packet's samples; without a packet, those that the decoder still holds. False for a damaged packet.
     bool Decode(const AVPacket* packet, std::vector<int16_t>& samples);
 
-    void Forget();  // what came before a jump
+    void Forget();  // drops the decoder's state, after a seek
 
     AVCodecContext& Context() const { return *context_; }
     PcmShape Shape() const { return shape_; }

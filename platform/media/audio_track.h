@@ -7,8 +7,8 @@
 
 namespace win {
 
-// The first sound of a media file, as pieces of PCM that know their place to the frame. Where the pictures of a
-// movie begin earlier, silence comes first.
+// The first audio stream of a media file, as pieces of PCM with frame-exact positions. Where the pictures of a movie
+// begin earlier, silence comes first.
 class AudioTrack {
 public:
     // Null when the file has no sound that can be decoded. The bytes must outlive the result.

@@ -5,10 +5,10 @@
 
 namespace win {
 
-// A kind of media file that may be opened. Lists of other files and addresses are no such kind.
+// A kind of media file that may be opened. Playlists, which name other files or addresses, are never opened.
 struct ContainerKind {
     const char* name;
-    bool hasExactTimes = false;  // after a jump, the time of a packet of sound is right to the frame
+    bool hasExactTimes = false;  // after a seek, an audio packet's time is exact to the frame
     bool cutsPadding = false;    // the duration tells where the padding of the last packet begins
     bool isBroadcast = false;    // it has no index, and its times have gaps and may begin anew anywhere
     bool hasStamps = true;       // else the times of its packets are guesses
@@ -27,7 +27,7 @@ public:
 
     // The first stream of this type, or null. A cover picture is no video.
     AVStream* Find(AVMediaType type) const;
-    // The same. From now on only it is read, and the one beside it.
+    // The same, and from now on only that stream and `beside` are read.
     AVStream* Select(AVMediaType type, const AVStream* beside = nullptr);
 
     // Of the selected stream, in its own units; negative when the file doesn't tell.
@@ -41,7 +41,7 @@ public:
     const AVPacket* Read();
     bool HasFailed() const { return failed_; }
 
-    // To a packet at or before this time of the selected stream.
+    // Seeks to a packet at or before this time of the selected stream.
     bool Seek(int64_t time);
 
 private:

@@ -13,7 +13,8 @@ extern "C" {
 // so they are loaded when the first file needs them. They print nothing.
 namespace win::av {
 
-// Each is false on a machine that lacks the libraries. Their functions below may be called once it was true.
+// Each is false on a machine that lacks the libraries. The functions below may be called once the loader of their group
+// has given true.
 bool LoadCodecs();
 bool LoadContainers();  // the codecs too
 bool LoadScaler();      // which converts pixels

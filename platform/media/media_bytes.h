@@ -19,7 +19,7 @@ public:
 };
 
 std::unique_ptr<MediaBytes> OpenFileBytes(const char16_t* path);  // null when there is no such file
-// They hold a reference to the stream, and read its packets by its asynchronous reads.
+// The result holds a reference to the stream, and reads packets through its asynchronous reads.
 std::unique_ptr<MediaBytes> OpenStreamBytes(IMFByteStream& stream);
 
 }  // namespace win

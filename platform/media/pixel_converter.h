@@ -8,7 +8,8 @@ namespace win {
 // Brings decoded pictures into one format and size. YUV that it makes has video range.
 class PixelConverter {
 public:
-    // The frame itself when it has them, or else one that is valid until the next call. Null on a failure.
+    // The frame itself when it has that format and size, or else a converted one that is valid until the next call.
+    // Null on a failure.
     const AVFrame* Convert(const AVFrame& frame, AVPixelFormat format, SIZE size);
 
 private:

@@ -6,7 +6,7 @@
 
 namespace win {
 
-// Makes times of the stamps on a stream's frames or packets: in units of 100 ns, from the start of the movie, and
+// Turns the timestamps of a stream's frames or packets into times: in units of 100 ns, from the start of the movie, and
 // without the leaps that damage or the joining of two files leave.
 class Timeline {
 public:
@@ -19,10 +19,10 @@ public:
     int64_t End() const { return end_; }                     // of the latest piece
     bool IsSteady() const { return origin_ && !hasLeapt_; }  // it has met stamps, and no leap
 
-    // After a jump in the file the next stamp is believed, wherever it lies. That is right only while it is steady.
+    // The timestamp that a time has in the file. It is right only while the timeline is steady.
     int64_t StampOf(int64_t time) const;
-    void Jump() { hasJumped_ = true; }
-    bool IsLost() const { return hasJumped_; }  // no stamp has come since
+    void Jump() { hasJumped_ = true; }          // after a seek: the next timestamp is trusted, wherever it lies
+    bool IsLost() const { return hasJumped_; }  // no timestamp has come since Jump
 
 private:
     int64_t TimeOf(int64_t units) const;
@@ -36,13 +36,13 @@ private:
     bool hasLeapt_ = false, hasJumped_ = false;
 };
 
-// How long the pictures and the sound of a file last. What it says of itself is often a guess, or from before it was
-// cut.
+// How long the pictures and the sound of a file last. The duration in its header is often a guess, or dates from before
+// it was cut.
 struct TrackLengths {
     int64_t video = 0, audio = 0;
     bool hasSteadyTimes = true;  // the stamps of its pictures can be used for jumps
 };
-// Of a file with video that was just opened. It is read to its end afterwards.
+// Measures a file with video that was just opened. It leaves the file read to its end.
 TrackLengths MeasureTracks(Container& container, int64_t frameTime);
 
 }  // namespace win

@@ -27,7 +27,7 @@ void FailCall(const char* function, int call = 1, int times = 1);
 // Back to a system where everything works.
 void Reset();
 
-// From now on the clocks go on only when a thread sleeps, and a little with every look at them.
+// From now on the clocks advance only when a thread sleeps, and a little with every read.
 void SetClock(int64_t milliseconds);
 void SetPerformanceFrequency(int64_t countsPerSecond);  // 0: there is no performance counter
 

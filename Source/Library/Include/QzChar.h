@@ -6,8 +6,8 @@
 #include <string>
 #include <string_view>
 
-// Text in any encoding. A char code names one. Every byte string at the library's interface is in the current narrow
-// code, every wide one in UTF-16LE. Nothing here consults the system's locale.
+// Text in any encoding. A char code is the number of an encoding. Every byte string at the library's interface is in
+// the current narrow code, every wide one in UTF-16LE. Nothing here consults the system's locale.
 namespace qz {
 
 namespace charCode {
@@ -26,35 +26,35 @@ inline constexpr int utf8 = 65001;
 inline constexpr int wide = utf16le;
 }  // namespace charCode
 
-// The narrow code: the system's own until it is set.
+// Sets the narrow code, which is the system's own until then.
 int SetCharCode(int code);  // 0
 int GetNarrowCharCode();
 
-// What new fonts take as their character set: 1 Shift-JIS, 2 UHC, 3 Big5, 4 GB2312, 5 Windows-1252, 6 ISO-8859-15,
-// 7 UTF-8. It follows the narrow code.
+// The character set of new fonts: 1 Shift-JIS, 2 UHC, 3 Big5, 4 GB2312, 5 Windows-1252, 6 ISO-8859-15, 7 UTF-8. It
+// follows the narrow code.
 int GetCharSetIndex();
 
-// Between the current narrow code and UTF-16, whole strings at once. A character that the other side lacks is left
-// out; a byte that starts no character ends the text.
+// Convert whole strings between the current narrow code and UTF-16. A character that the target lacks is left out; a
+// byte that starts no character ends the text.
 std::u16string NarrowToWide(std::string_view text);
 std::string WideToNarrow(std::u16string_view text);
 
 // Converts up to `sourceUnits` units (bytes, or 16 or 32 bits; negative: all), at most up to the terminator. Returns
 // the bytes written with the terminator, or, with a null destination, those that a full conversion needs. 0 when not
-// even the terminator fits and for an unknown destination code, -1 when both codes are the same unknown one. Text
-// without room is left out, and so is all text of an unknown source code.
+// even the terminator fits and for an unknown destination code, -1 when both codes are the same unknown one. Text that
+// doesn't fit is left out, and so is all text of an unknown source code.
 int ConvertCharCodeString(const void* source, ptrdiff_t sourceUnits, int sourceCode, void* destination,
                           size_t destinationBytes, int destinationCode);
 
-// One character between two codes; 0 when the other one lacks it. The value of a character is its number in its own
-// code: the code point in Unicode, first byte x 256 + second byte in the double-byte codes.
+// Converts one character between two codes; 0 when the target lacks it. The value of a character is its number in its
+// own code: the code point in Unicode, first byte x 256 + second byte in the double-byte codes.
 uint32_t ConvertCharCodeChar(uint32_t value, int from, int to);
 
 int GetCharCodeUnitSize(int code);  // 1, 2 or 4 bytes; -1 for an unknown code
 
-// The bytes of the character at `text`; the terminator counts as one. -1 where no character starts, and for an unknown
-// code. No function here reads beyond a terminator: the lead byte or surrogate before it is a character by itself, but
-// the start of a UTF-8 sequence is none.
+// The length in bytes of the character at `text`; the terminator counts as one. -1 where no character starts, and for
+// an unknown code. No function here reads beyond a terminator: a lead byte or surrogate just before it counts as a
+// character, but a cut-off UTF-8 sequence doesn't.
 int GetCharByteLength(int code, const void* text);
 
 struct Character {
@@ -63,12 +63,13 @@ struct Character {
 };
 Character ReadCharCode(int code, const void* text, size_t bytesLeft = SIZE_MAX);
 
-// The bytes of the character; 0 when they are more than `limit` or the code can't write it. A null buffer only asks.
+// Encodes a character and gives its length in bytes; 0 when that exceeds `limit` or the code lacks the character. A
+// null buffer only measures.
 int WriteCharCode(int code, uint32_t value, void* buffer, size_t limit = SIZE_MAX);
 
 // The library's own printf for any char code. `size` counts units of `outputCode`; the result is the units written
 // without the terminator, and a text that is too long is cut. In a narrow call "%s" takes text in the narrow argument
-// code and "%S" in the wide one; a wide call turns them over.
+// code and "%S" in the wide one; in a wide call the two are swapped.
 int CharCodeVsnprintf(int outputCode, bool wideCall, int narrowArgumentCode, int wideArgumentCode, void* buffer,
                       size_t size, const void* format, va_list arguments);
 

@@ -8,7 +8,7 @@ struct DisplayMode {
     bool operator==(const DisplayMode&) const = default;
 };
 
-// Those of 16 bits and more, each once. -1 for a display that isn't there.
+// The number of a display's distinct modes of 16 bits and more. -1 for a display that isn't there.
 int GetDisplayModeCount(int display);
 DisplayMode GetDisplayModeEntry(int index, int display);  // all -1 for a mode or a display that isn't there
 

@@ -11,9 +11,10 @@
 namespace qz {
 
 // A File handle; 0 when the file can't be opened. With `asynchronous` a read returns at once, and its bytes are there
-// after the next read or the close. On the loader threads, which the first form uses while GetUseAsyncLoadFlag says so,
-// a file that can't be opened gets a handle at first and loses it.
+// after the next read or the close. While GetUseAsyncLoadFlag says so, the file is opened on a loader thread: one that
+// can't be opened then gets a handle at first, which is deleted later.
 int OpenFileRead(const char* path, bool asynchronous = false);
+// The same for a UTF-16 path, with `onLoaderThreads` in place of GetUseAsyncLoadFlag.
 int OpenFileReadWide(const std::u16string& path, bool asynchronous, bool onLoaderThreads);
 int CloseFileRead(int handle);  // 0, or -1 for a bad handle
 
@@ -30,7 +31,8 @@ struct FileInfo {
     DateData created, written;
 };
 
-// What a pattern such as "Data/*.png" finds in its folder, or in its archive alone when there is one.
+// The files and folders that match a pattern such as "Data/*.png". When the folder has an archive, only that is
+// searched.
 std::vector<FileInfo> FindFileInfo(const char* pattern);
 
 // Settings of the archives, made before the first file is read. All give 0.

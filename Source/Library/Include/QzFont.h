@@ -40,14 +40,14 @@ inline constexpr int utf8 = 7;
 
 // Making fonts.
 
-// Without a name the system's usual face; a face that isn't installed gives a similar one. Negative values mean size
-// 16, thickness 6, the normal type and an edge of 1. Thickness runs from 1 to 9 and is bold from 6 on. `handle`: the
-// value of a deleted font that the new one shall have.
+// Without a name the font has the system's default face; a face that isn't installed gives a similar one. Negative
+// values mean size 16, thickness 6, the normal type and an edge of 1. Thickness runs from 1 to 9 and is bold from 6 on.
+// `handle` lets the new font reuse the handle value of a deleted one.
 int CreateFontToHandle(const char* name, int size, int thickness, int fontType = -1, int charSet = charSet::current,
                        int edgeSize = -1, bool italic = false, int handle = -1);
-int SetFontCacheGlyphCount(int count);  // how many glyphs later fonts keep at hand; 0: as many as suit their size
-// Lets later fonts keep more glyphs than that, up to this count, when they come to draw so many. Such a font measures a
-// text without rendering it. 0: they don't grow.
+int SetFontCacheGlyphCount(int count);  // how many glyphs later fonts cache; 0: as many as suit their size
+// Lets the caches of later fonts grow beyond that, up to this count, when they draw so many glyphs. Such a font
+// measures a text without rendering it. 0: caches don't grow.
 int SetFontCacheGrowthLimit(int count);
 int ResetFonts();  // deletes every font and makes the default one again
 
@@ -55,7 +55,7 @@ int ResetFonts();  // deletes every font and makes the default one again
 int AddImageGlyph(int font, const char* text, int graph, int x, int y, int advance);
 int AddImageGlyphW(int font, const char16_t* text, int graph, int x, int y, int advance);
 
-// What a font is.
+// The properties of a font.
 
 struct FontDescription {
     std::u16string name;
@@ -78,9 +78,10 @@ int SetFontHandleSpace(int space, int font);      // pixels added after every ch
 int SetFontHandleLineSpace(int space, int font);  // from the top of a line to that of the next
 int GetFontHandleCharCode(int font);              // of its narrow text; `defaultFont` is refused
 int SetFontHandleCharCode(int code, int font);
-int SetFontHandleLostFlag(int font, int* flag);  // 0 now, 1 when the font is deleted; null: no more
+// `*flag` becomes 0 now and 1 when the font is deleted; null cancels that.
+int SetFontHandleLostFlag(int font, int* flag);
 
-// The default font. Its settings may be given before the library starts; -1 means what it does for new fonts.
+// The default font. Its settings may be given before the library starts; -1 means the same as in CreateFontToHandle.
 
 int ResolveDefaultFontHandle();  // the handle that `defaultFont` stands for just now
 int SetDefaultFontName(const char* name, int charSet = charSet::current);
@@ -104,8 +105,8 @@ struct FontNameFilter {
 };
 std::vector<std::string> EnumFontName(const FontNameFilter& filter = {});
 
-// Drawing. Narrow text is in the font's char code. Lengths count units, and a negative one reaches to the terminator.
-// Vertical text runs downward, turned by a quarter, in columns from right to left.
+// Drawing. Narrow text is in the font's char code. Lengths count units, and a negative one means up to the terminator.
+// Vertical text runs downward, rotated by 90 degrees, in columns from right to left.
 
 int DrawTextByFont(int x, int y, const char* text, uint32_t color, int font, uint32_t edgeColor = 0,
                    bool vertical = false);
@@ -128,7 +129,7 @@ int DrawRotatedTextByFontW(int x, int y, double scaleX, double scaleY, double ce
                            uint32_t color, int font, uint32_t edgeColor, bool vertical, const char16_t* text,
                            int length);
 
-// Measuring: the pixels of the longest line.
+// Measuring. Each gives the width in pixels of the longest line.
 
 int MeasureTextByFont(const char* text, int length, int font, bool vertical = false);
 int MeasureTextDefaultFont(const char* text, int length, bool vertical = false);

@@ -7,8 +7,8 @@
 // Blends: a second graph, the blend graph, changes the pixels of a graph as a layer does in a paint program.
 namespace qz {
 
-// Unless a line says otherwise, each colour moves toward what the type makes of both pixels, as far as the ratio and
-// the blend graph's alpha say, and the alpha stays.
+// Unless a line says otherwise, the type's result is mixed into each colour, weighted by the ratio and the blend
+// graph's alpha, and the graph's alpha is kept.
 enum class GraphBlendType : int {
     Normal = 0,
     RgbaMix = 1,  // each channel is a copy of the one that `mix` names, whatever the ratio
@@ -39,8 +39,8 @@ struct GraphBlend {
     std::array<MixChannel, 4> mix{MixChannel::Red, MixChannel::Green, MixChannel::Blue, MixChannel::Alpha};
 };
 
-// 0, also when nothing of the rectangle lies within source and destination, and when the blend graph doesn't cover
-// that part, which changes nothing. -1 for what is no graph, for an empty rectangle and for an unknown type.
+// Both functions give 0 on success. They also give 0, and change nothing, when the rectangle misses the source or the
+// destination, or the blend graph doesn't cover it. -1 for an invalid graph, an empty rectangle or an unknown type.
 
 int ApplyGraphBlend(int graph, int blendGraph, const GraphBlend& blend);
 // The top left corner of `area` meets `blendPosition` of the blend graph and comes to (x, y) of the destination, which

@@ -11,8 +11,8 @@
 // says otherwise. `premultiplied` is for pictures whose colours have been multiplied by their alpha.
 namespace qz {
 
-// Softens. The width is 8, 16 or 32; others count as the next one. The strength is the variance of the bell curve in
-// steps of two pixels, times 100; 0 changes nothing.
+// Blurs. The width is 8, 16 or 32; others are rounded up, to 32 at most. The strength is the variance of the bell curve
+// in steps of two pixels, times 100; 0 changes nothing.
 struct GaussFilter {
     int pixelWidth = 8;
     int strength = 100;
@@ -39,7 +39,7 @@ struct HsbFilter {
     bool premultiplied = false;
 };
 
-// Spreads the lightness between the two over the whole range.
+// Stretches the lightness from `minimum` to `maximum` over the whole range.
 struct BrightnessScaleFilter {
     int minimum = 0;
     int maximum = 255;
@@ -50,7 +50,7 @@ struct InvertFilter {
     bool premultiplied = false;
 };
 
-// Spreads each channel from one range over another, bent by a gamma in hundredths.
+// Maps each channel from the input range to the output range, through a gamma curve given in hundredths.
 struct LevelFilter {
     int minimum = 0;
     int maximum = 255;
@@ -71,8 +71,8 @@ struct FilterColor {
     int alpha = 255;
 };
 
-// Takes out what is darker or brighter than the threshold. Without a colour to fill in, those pixels of the destination
-// stay as they were.
+// Removes the pixels that are darker, or brighter, than the threshold. Without a `fill` colour, those pixels of the
+// destination stay as they were.
 struct BrightClipFilter {
     bool brighter = false;
     int threshold = 0;
@@ -87,7 +87,8 @@ struct TwoColorFilter {
     bool premultiplied = false;
 };
 
-// Replaces each pixel by one of the top row of another graph: the darkest by the first.
+// Replaces each pixel by a colour from the top row of `mapGraph`, chosen by its lightness: the darkest get the
+// leftmost.
 struct GradientMapFilter {
     int mapGraph = -1;
     bool reverse = false;
@@ -102,12 +103,12 @@ struct ReplacementFilter {
 };
 
 struct PremultipliedAlphaFilter {};  // multiplies colours by their alpha
-struct InterpolatedAlphaFilter {};   // and back
+struct InterpolatedAlphaFilter {};   // divides colours by their alpha
 
-// Makes colours of a graph of luminance and one of chrominance, U in its blue and V in its green, of the same sides,
-// half or a quarter of them. With `alphaOnRight` the right halves hold the alpha, and the rectangle must be the left
-// half. Only devices with shaders find the chrominance in the filtered graph itself (-1). In a graph of one or two
-// channels the first counts as blue and the second as green.
+// Converts YUV to RGB. The filtered graph holds the luminance. `uvGraph` holds U in its blue and V in its green, at
+// full, half or quarter size; -1 takes them from the filtered graph itself, which only devices with shaders can do.
+// With `alphaOnRight` the right halves hold the alpha, and the rectangle must be the left half. In a graph of one or
+// two channels the first counts as blue and the second as green.
 struct YuvToRgbFilter {
     int uvGraph = -1;
     bool alphaOnRight = false;
@@ -126,11 +127,12 @@ struct Lanczos3Filter {
 
 // These need Direct3D 11.
 
-// Tints the corners of a 3D scene. The source holds its normals in view space as colours, and `depthGraph`, a render
-// target with a depth buffer of 24 bits or more, the scene itself as the camera sees it now.
+// Ambient occlusion: tints the corners of a 3D scene. The source holds its normals in view space as colours, and
+// `depthGraph`, a render target with a depth buffer of 24 bits or more, the scene itself as the camera sees it now.
 struct SsaoFilter {
     int depthGraph = -1;
-    // How far around a point is looked; from how near to how far in front of it the scene hides it; and a factor.
+    // The radius of the samples around a point; the least and the greatest distance in front of it at which the scene
+    // occludes it; and the strength.
     std::array<float, 4> occlusion{};
     uint32_t color = 0;
     float mixStrength = 0;
@@ -144,13 +146,13 @@ using GraphFilter = std::variant<GaussFilter, DownScaleFilter, HsbFilter, Bright
                                  ReplacementFilter, PremultipliedAlphaFilter, InterpolatedAlphaFilter, YuvToRgbFilter,
                                  BicubicFilter, Lanczos3Filter, SsaoFilter, FloatColorScaleFilter>;
 
-// 0, also when nothing of the rectangle lies within both graphs, and when a filter could not do its work; -1 for what
-// is no graph, for an empty rectangle, for a chrominance graph of another size, and when a device has no room for
-// the graphs that it works in.
+// Each function gives 0 on success, and also when the rectangle misses one of the graphs or the filter can't run here.
+// -1 for an invalid graph, an empty rectangle, a chrominance graph of the wrong size, and when a device can't make its
+// work graphs.
 
 int ApplyGraphFilter(int graph, const GraphFilter& filter);
 int ApplyGraphFilterTo(int source, int destination, const GraphFilter& filter);
-// Its top left corner comes to (x, y) of the destination, which may be the back screen.
+// The top left corner of `area` comes to (x, y) of the destination, which may be the back screen.
 int ApplyGraphFilterRect(int source, int destination, const RECT& area, int x, int y, const GraphFilter& filter);
 
 // A new graph with a copy of the pixels, alpha and transparent colour included, for filters that must leave the

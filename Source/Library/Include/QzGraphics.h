@@ -12,7 +12,7 @@
 // and fails while the graphics don't run.
 namespace qz {
 
-// How new pixels meet those that are there. The parameter, 0 to 255, is the strength.
+// How drawn pixels are combined with those of the target. The parameter, 0 to 255, is the strength.
 enum class BlendMode : int {
     None = 0,  // the alpha of the graph still counts
     Alpha = 1,
@@ -32,7 +32,7 @@ enum class SamplingFilter : int { Nearest = 0, Bilinear = 1, Anisotropic = 2 };
 inline constexpr int backScreen = -2;
 inline constexpr int frontScreen = -4;
 
-// What draws, chosen before the library starts; -1 afterwards.
+// The choice of the back end, made before the library starts; each setter gives -1 afterwards.
 
 int EnableHardwareAcceleration(bool enable);  // false: software draws, whatever else is chosen
 int SetAllowDirect3D11(bool allow);
@@ -42,8 +42,8 @@ bool IsHardwareDrawing();
 
 // Screen.
 
-// Before the start the values are kept for it. Later the whole screen is made anew, and every graph, mask and font is
-// deleted; -2 when it ended up with a mode that was not asked for.
+// Before the library starts, this only stores the values. Later it recreates the screen and deletes every graph, mask
+// and font; -2 when the resulting mode is not the one asked for.
 int RequestScreenMode(int width, int height, int colorBits, int refreshRate);
 int GetScreenMode(int* width, int* height, int* colorBits);
 int GetScreenColorBits();
@@ -70,7 +70,7 @@ int PresentBackScreenDirect();  // shows the back screen; once a frame
 
 int SelectDrawTarget(int target);  // a graph made as a render target, or a screen; resets the draw area
 int GetDrawTarget();
-int SetDrawClipRect(int x1, int y1, int x2, int y2);  // only pixels before x2 and y2 are drawn
+int SetDrawClipRect(int x1, int y1, int x2, int y2);  // x2 and y2 are exclusive
 int GetDrawClipRect(RECT* area);
 
 // Fills the draw target, or a part of it, with the background colour.
@@ -82,21 +82,21 @@ int SetBrightColor(int red, int green, int blue);  // multiplies whatever is dra
 int GetBrightColor(int* red, int* green, int* blue);
 int SetSamplingFilter(SamplingFilter filter);
 
-// Making and deleting graphs. While GetUseAsyncLoadFlag says so, these return at once and the work is done beside the
-// program. The first use of a graph waits for it, and a new graph whose load fails is deleted. `mirror` exchanges left
-// and right.
+// Making and deleting graphs. While GetUseAsyncLoadFlag says so, these return at once and the work is done in the
+// background. The first use of a graph waits for it, and a new graph whose load fails is deleted. `mirror` exchanges
+// left and right.
 
 int LoadGraphFile(const char* path, bool mirror = false);  // a picture or a movie
 int LoadBlendImageGraph(const char* path);                 // for DrawGraphWithBlendImage
-// Into a graph of the same size; -1 while a load of it is pending.
+// Loads into an existing graph of the same size; -1 while a load of it is pending.
 int ReloadGraphFile(const char* path, int graph, bool mirror = false);
 
-// A picture file that lies in memory. The bytes are not needed afterwards.
+// Loads a picture file from memory. The bytes are not needed afterwards.
 int CreateGraphFromImageInMemory(std::span<const uint8_t> image, std::span<const uint8_t> alphaImage = {},
                                  bool mirror = false);
 int RecreateGraphFromImageInMemory(std::span<const uint8_t> image, int graph, std::span<const uint8_t> alphaImage = {},
                                    bool mirror = false);
-// Cut into cells, row by row, one for each of `graphs`. QzGraphCells.h has more ways to do it.
+// Cuts the picture into cells, row by row, one for each of `graphs`. QzGraphCells.h has more ways to do it.
 int CreateDivGraphFromImageInMemory(std::span<const uint8_t> image, int columns, int rows, int cellWidth,
                                     int cellHeight, std::span<int> graphs);
 
@@ -108,21 +108,21 @@ int CreateDerivedGraph(int x, int y, int width, int height, int graph);
 
 int DeleteGraphHandle(int handle);  // a handle of any type
 int DeleteAllGraphHandles();
-int SetNewGraphsDeletable(bool deletable);  // whether DeleteAllGraphHandles takes graphs made from now on
+int SetNewGraphsDeletable(bool deletable);  // whether DeleteAllGraphHandles deletes graphs made from now on
 bool GetNewGraphsDeletable();
 int GetGraphHandleCount();
 bool IsGraphHandleValid(int graph);
 int QueryGraphSize(int graph, int* width, int* height);  // or that of a screen
 
-// What later loads do.
+// Settings of later loads.
 int EnableAlphaImageFileLoad(bool enable);    // "name_a.png" gives the alpha of "name.png"
 int EnablePaletteGraphs(bool enable);         // pictures of 256 colours may keep their palette
 int EnableColorKeyTransparency(bool enable);  // pixels of the transparent colour are left out
 int SetTransparentColor(int red, int green, int blue);
 int QueryTransparentColor(int* red, int* green, int* blue);
 
-// Called when a device was lost and its graphs must be made again. Null installs the library's own way: every graph is
-// loaded again from where it came.
+// The handler is called when a device was lost and its graphs must be made again. Null installs the default one, which
+// loads every graph again from its origin.
 int InstallGraphRestoreHandler(int (*handler)());
 bool HasGraphRestoreHandler();
 
@@ -161,14 +161,16 @@ int DrawGraphPartF(float x, float y, int sourceX, int sourceY, int width, int he
 int DrawGraphPartStretchedF(float x1, float y1, float x2, float y2, int sourceX, int sourceY, int width, int height,
                             int graph, bool transparent);
 
-// The centre of the graph at (x, y). The second is less exact.
+// Draws the graph with its centre at (x, y).
 int DrawGraphRotatedF(float x, float y, double scale, double angle, int graph, bool transparent, bool mirrorX = false,
                       bool mirrorY = false);
+// The same, faster and less exact.
 int DrawGraphRotatedFastF(float x, float y, float scale, float angle, int graph, bool transparent, bool mirrorX = false,
                           bool mirrorY = false);
-// The point (centerX, centerY) of the graph at (x, y). The second is less exact.
+// Draws the graph with its point (centerX, centerY) at (x, y).
 int DrawGraphRotatedEx(int x, int y, int centerX, int centerY, double scaleX, double scaleY, double angle, int graph,
                        bool transparent, bool mirrorX = false, bool mirrorY = false);
+// The same, faster and less exact.
 int DrawGraphRotatedFastEx(float x, float y, int centerX, int centerY, float scaleX, float scaleY, float angle,
                            int graph, bool transparent, bool mirrorX = false, bool mirrorY = false);
 
@@ -176,20 +178,20 @@ int DrawGraphRotatedFastEx(float x, float y, int centerX, int centerY, float sca
 int DrawGraphQuadF(float x1, float y1, float x2, float y2, float x3, float y3, float x4, float y4, int graph,
                    bool transparent);
 
-// Laid out like tiles over the rectangle.
+// Tiles the rectangle with the graph.
 int FillRectWithTiledGraph(int x1, int y1, int x2, int y2, int scrollX, int scrollY, double scale, double angle,
                            int graph, bool transparent);
 
-// Shows the pixels whose blend image is brighter than the border, fading in over a range of so many values.
+// Shows the pixels whose blend image is brighter than the border, fading in over `borderRange` values.
 int DrawGraphWithBlendImage(int x, int y, int graph, bool transparent, int blendGraph, int borderPosition,
                             int borderRange);
 
 // Shapes.
 
 int DrawLineSegment(int x1, int y1, int x2, int y2, uint32_t color, int thickness = 1);
-int DrawRectangle(int x1, int y1, int x2, int y2, uint32_t color, bool fill);  // before x2 and y2
+int DrawRectangle(int x1, int y1, int x2, int y2, uint32_t color, bool fill);  // x2 and y2 are exclusive
 int DrawTriangleShape(int x1, int y1, int x2, int y2, int x3, int y3, uint32_t color, bool fill);
-// With another thickness than 1 a ring, whatever `fill` says.
+// A thickness other than 1 draws a ring, whatever `fill` says.
 int DrawCircleShape(int x, int y, int radius, uint32_t color, bool fill, int thickness = 1);
 int DrawEllipse(int x, int y, int radiusX, int radiusY, uint32_t color, bool fill, int thickness = 1);
 
@@ -202,7 +204,8 @@ struct ImageFileOptions {
     int pngLevel = -1;  // 0 to 9; -1 as the library finds best
 };
 
-// From (x1, y1) to before (x2, y2). -1 also when the file can't be written whole.
+// Each saves the rectangle from (x1, y1) to (x2, y2), the latter exclusive. -1 also when the file can't be written
+// whole.
 int SaveDrawTargetToImageFileByName(int x1, int y1, int x2, int y2, const char* path, const ImageFileOptions& options);
 int SaveGraphToImageFileByName(int graph, int x1, int y1, int x2, int y2, const char* path,
                                const ImageFileOptions& options);

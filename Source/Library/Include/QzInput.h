@@ -6,11 +6,12 @@
 
 // Keyboard, mouse, touch and game pads, for the thread that started the library.
 //
-// A question about keys or pads waits while the window is inactive. When input is not running, the question starts it
-// and gives 0 without reading anything, or -1 when the start fails.
+// A query of keys or pads waits while the window is inactive. When input is not running, the query starts it and gives
+// 0 without reading anything, or -1 when the start fails.
 namespace qz {
 
-// Before the start. With true, keyboard and mouse are read through DirectInput; with false, nothing is. 0.
+// Call it before the library starts. With true, keyboard and mouse are read through DirectInput; with false,
+// DirectInput isn't used at all. Gives 0.
 int SetUseDirectInput(bool use);
 
 // A key code, 0 to 255, names a key by its place on the keyboard, whatever is printed on it.
@@ -41,7 +42,7 @@ namespace mouseButton {
 enum : int { left = 1, right = 2, middle = 4, fourth = 8, fifth = 16 };
 }
 
-// Positions are pixels of the screen that is drawn to, in every mode of the window; they may lie outside of it.
+// Positions are pixels of the library's screen, however the window scales it; they may lie outside of it.
 int GetMousePosition(int* x, int* y);  // 0
 int SetMousePosition(int x, int y);    // 0
 int GetMouseButtons();                 // the bits of mouseButton

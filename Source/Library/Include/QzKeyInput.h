@@ -44,7 +44,8 @@ int DrawKeyInputHandle(int x, int y, int handle, bool drawCandidates = true);
 int DrawKeyInputHandleScaled(int x, int y, bool scaled, double scaleX, double scaleY, int handle,
                              bool drawCandidates = true);
 
-// Colour codes. One that isn't given stays as it is, but for the four that name a default.
+// Colours from PackScreenColor. One that isn't given stays as it is, except for the four whose comment names a default
+// colour: those are reset to it.
 struct KeyInputColors {
     using Color = std::optional<uint32_t>;
     Color text;  // of candidates too

@@ -19,7 +19,7 @@ int AddLogFormatShiftJis(const char* format, ...);  // a whole line
 int AddErrorLogText(std::string_view text);
 int AddErrorLogTextUtf16(std::u16string_view text);
 
-// With an error code, which becomes the last error together with the text; -1.
+// Logs the text, and makes it and the code the last error. Gives -1.
 int AddLogTextUtf16WithError(int errorCode, std::u16string_view text);
 
 // A whole line, formatted as WCharFormat does.
@@ -41,7 +41,7 @@ int AddLogFormatUtf16WithError(int errorCode, const char16_t* format, Arguments.
 int IncreaseLogIndent();
 int DecreaseLogIndent();
 
-// One step deeper in the log for as long as it lives.
+// Indents the log by one step for as long as it lives.
 class LogIndent {
 public:
     LogIndent() { IncreaseLogIndent(); }

@@ -1,11 +1,11 @@
 #pragma once
 
 // The mask screen: a layer over the draw target, one byte a pixel. While it is on, drawing changes only the pixels
-// whose byte is 0. It is filled, or put together from masks, which are pictures of which only the blue part counts.
-// Every function that returns an int returns 0 or a handle, and -1 on failure.
+// whose byte is 0. It can be filled as a whole or composed of masks. A mask is the blue channel of a picture. Every
+// function that returns an int returns 0 or a handle, and -1 on failure.
 namespace qz {
 
-int SetupMaskScreen();  // makes it, of the screen's size, and switches it on
+int SetupMaskScreen();  // makes the mask screen, of the screen's size, and switches it on
 int CloseMaskScreen();
 int EnableMaskScreen(bool enable);
 bool GetUseMaskScreenFlag();

@@ -11,7 +11,7 @@
 namespace qz {
 
 enum class SoundDataType {
-    Decoded = 0,  // a normal sound; one with a loop area or longer than 180 seconds becomes an Image all the same
+    Decoded = 0,  // a normal sound; with a loop area, or longer than 180 seconds, it is loaded as Image
     Image = 2,    // a stream sound that keeps its file in memory
     File = 3,     // a stream sound that reads its file as it plays
 };
@@ -31,7 +31,7 @@ int LoadBgmFileW(const char16_t* name);
 // A new handle with the samples of a normal sound, and a volume, pan and frequency of its own.
 int DuplicateSoundHandle(int source, int bufferCount = 1);
 
-int DeleteAllSoundHandles();  // but those of movies
+int DeleteAllSoundHandles();  // except those of movies
 
 enum class SoundPlayType {
     Wait = 0,  // once; returns when the sound has ended, and pumps messages until then
@@ -39,7 +39,7 @@ enum class SoundPlayType {
     Loop = 3,
 };
 
-// Without `fromStart` the sound goes on where it stands; a stream that plays already is left alone and gives -1.
+// Without `fromStart` the sound resumes at its position; a stream that plays already is left alone and gives -1.
 int PlaySoundHandle(int handle, SoundPlayType playType, bool fromStart = true);
 int StopSoundHandle(int handle, bool loopEndOnly = false);  // `loopEndOnly` lets the current pass finish
 int CheckSoundHandlePlaying(int handle);                    // 1 or 0
@@ -67,7 +67,7 @@ int64_t GetSoundHandleTotalSamples(int handle);
 int64_t GetSoundHandleTotalTime(int handle);
 
 // With a loop point the sound plays to its loop start, or else to its end, and goes on at the loop point, for ever. A
-// normal sound becomes a stream for that. -1 takes the setting back; a place beyond the sound is refused.
+// normal sound becomes a stream for that. -1 clears the setting; a position beyond the sound is refused.
 int SetSoundHandleLoopPoint(int64_t samples, int handle);
 int SetSoundHandleLoopPointTime(int64_t milliseconds, int handle);
 int SetSoundHandleLoopStart(int64_t samples, int handle);

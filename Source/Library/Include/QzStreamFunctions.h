@@ -28,8 +28,8 @@ public:
 struct OpenFlags {
     bool cached = false;  // the stream reads ahead while nobody asks for anything
 
-    // A read returns at once and counts what it will bring. The bytes are there when IdleCheck gives true, and after
-    // the next read, a seek or the stream's end.
+    // A read returns at once, with the count that it is going to read. The bytes are there when IdleCheck gives true,
+    // and after the next read, a seek or the stream's destruction.
     bool asynchronous = false;
 };
 
@@ -40,7 +40,7 @@ struct FindInfo {
     DateData created, written;
 };
 
-// Any thread may call `Open`. `GetDir` must not log, because the log asks it where to begin.
+// Any thread may call `Open`. `GetDir` must not log, because the log calls it to find its own folder.
 template <class Text, class Found>
 struct StreamFunctionsOf {
     std::unique_ptr<DataStream> (*Open)(const Text& path, OpenFlags flags);  // null when that fails

@@ -3,11 +3,11 @@
 #include "QzChar.h"
 
 // Text in the caller's own buffers. These are the C string functions, but they know the current char codes: "Char" ones
-// the narrow code, "WChar" ones the wide. Only ASCII letters have a case. A `bytes` counts the terminator too, and what
-// doesn't fit is cut.
+// the narrow code, "WChar" ones the wide. Only ASCII letters have a case. `bytes` is the buffer's size, terminator
+// included, and what doesn't fit is cut.
 namespace qz {
 
-int SetCharSetIndex(int index);  // in place of the one that follows from the narrow code; 0
+int SetCharSetIndex(int index);  // overrides the one that follows from the narrow code; gives 0
 int SetWideCharCode(int code);   // 0 for UTF-16LE, the only wide code that the library has; else -1
 
 int CharStrLen(const char* text);
@@ -17,7 +17,7 @@ void CharStrCpyS(char* destination, size_t bytes, const char* source);
 void CharStrCatS(char* destination, size_t bytes, const char* source);
 
 int WCharStrCmp(const char16_t* a, const char16_t* b);
-int WCharStrCmpI(const char16_t* a, const char16_t* b);  // without case
+int WCharStrCmpI(const char16_t* a, const char16_t* b);  // ignores case
 void WCharStrCpy(char16_t* destination, const char16_t* source);
 void WCharStrCpyS(char16_t* destination, size_t bytes, const char16_t* source);
 void WCharStrNCpyS(char16_t* destination, size_t bytes, const char16_t* source, int count);  // adds no terminator

@@ -11,13 +11,13 @@ namespace qz {
 int SetMainWindowCaption(const char* text);
 int SetWindowIconResource(int id);
 
-int ChangeWindowMode(bool windowed);  // or full screen; the result of making the screen anew
+int ChangeWindowMode(bool windowed);  // false: full screen; gives the result of recreating the screen
 bool IsWindowedMode();
 
-// How the frame looks, a row of the style table: 2 no frame at all, 7 with a maximise box. -1 above 11.
+// Chooses the window's frame, by a row of the style table: 2 no frame at all, 7 with a maximise box. -1 above 11.
 int SelectWindowStyleMode(unsigned mode);
 int SetWindowResizable(bool resizable, bool scaleWithWindow);
-int SetWindowScale(double x, double y = -1);  // `y` not above 0 takes `x`
+int SetWindowScale(double x, double y = -1);  // a `y` of 0 or less means the same as `x`
 double GetWindowScale(double* x = nullptr, double* y = nullptr);
 int RequestWindowPosition(int x, int y);
 int GetMainWindowPosition(int* x, int* y);
@@ -32,7 +32,8 @@ bool IsWindowActive();
 bool IsWindowCloseRequested();  // the player asked to close the window
 win::HWND GetMainWindowHandle();
 
-// Sees every message of the window first. A result ends the message; without one the library handles it.
+// Sees every message of the window first. A result means that the hook has handled the message; without one the library
+// handles it.
 using WindowMessageHook = std::optional<win::LRESULT> (*)(win::HWND window, unsigned message, win::WPARAM wParam,
                                                           win::LPARAM lParam);
 int SetWindowMessageHook(WindowMessageHook hook);

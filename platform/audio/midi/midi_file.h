@@ -22,14 +22,14 @@ enum class MidiKind : uint8_t {
 };
 
 struct MidiEvent {
-    // The longer messages of the system are dumps for one make of instrument, and are left out.
+    // Longer system exclusive messages are dumps for one make of instrument, and are left out.
     static constexpr size_t longestData = 13;
 
     double seconds = 0;
     MidiKind kind = MidiKind::NoteOff;
     uint8_t channel = 0;
     uint8_t size = 0;
-    uint8_t data[longestData] = {};  // each below 128; a message of the system without the two bytes around it
+    uint8_t data[longestData] = {};  // each below 128; system exclusive without its first and last byte
 };
 
 struct MidiSong {
@@ -41,7 +41,7 @@ inline int WholeMilliseconds(double seconds) {
     return static_cast<int>(std::min(seconds * 1000 + 0.5, 1.0 * INT32_MAX));
 }
 
-// Nothing for a file that is none, or is cut off or damaged.
+// Nothing for a file that isn't MIDI, or is cut off or damaged.
 std::optional<MidiSong> ReadMidiFile(std::span<const uint8_t> file);
 
 }  // namespace win

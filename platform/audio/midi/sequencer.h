@@ -23,9 +23,10 @@ public:
     Sequencer();
     ~Sequencer();
 
-    // They load in the background. A song that is played before they have come begins when they do, or stops if they
-    // don't. Play is false once that is known.
+    // Begins to load the instruments in the background.
     void LoadInstruments();
+    // A song that is played while the instruments load begins when they are there, or stops if they fail. False once
+    // they are known to be missing.
     bool Play(const Request& request);
     void Stop(double fade);
     void SetPaused(bool paused);

@@ -29,7 +29,7 @@ public:
 
     virtual void Fill(const RECT& area, SDL_Color color) = 0;
     virtual bool Draw(const RECT& area, const Bitmap& bitmap) = 0;
-    void Show();                        // nothing happens when it shows already
+    void Show();                        // does nothing when nothing has changed
     void Expose() { changed_ = true; }  // the window's content was lost
 
     // What Show would show, as 0xFFRRGGBB, and 0 in the holes.
@@ -47,12 +47,12 @@ private:
     bool changed_ = false;
 };
 
-// A kind that needs no graphics driver, unless SDL_RENDER_DRIVER names one. A swap chain brings a kind of its own.
+// The default canvas, which needs no graphics driver unless SDL_RENDER_DRIVER names one. A swap chain brings its own.
 std::unique_ptr<Canvas> MakeCanvas(SDL_Window* window);
 
-// A renderer of SDL keeps the bitmaps and scales them.
+// A canvas in which a renderer of SDL keeps the bitmaps and scales them.
 std::unique_ptr<Canvas> MakeTextureCanvas(SDL_Window* window, Uint32 rendererFlags);
-// The processor writes into the pixels of a window of the format XRGB8888, which the desktop shares.
+// A canvas that writes straight into the pixels that an XRGB8888 window shares with the desktop.
 std::unique_ptr<Canvas> MakeSurfaceCanvas(SDL_Window* window);
 
 }  // namespace win

@@ -10,12 +10,12 @@ namespace win {
 // Whether the program wants a graphics card, and the machine may have one. Finding that out loads no driver.
 bool MayLoadOpenGl();
 
-// Whether the name is that of the processor acting as a card.
+// Whether the name is that of a software renderer.
 bool IsSoftwareOpenGl(std::string_view rendererName);
 // True with ALLOW_SOFTWARE_GL=1, and when a test says so.
 bool AllowsSoftwareOpenGl();
 
-// It is hidden, and one context serves all of them. Null when there is no OpenGL.
+// Makes a hidden window that OpenGL can paint; one context serves all such windows. Null when there is no OpenGL.
 SDL_Window* CreateOpenGlWindow(const char* title, const SDL_Rect& area);
 
 }  // namespace win

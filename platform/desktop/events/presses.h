@@ -19,10 +19,11 @@ inline constexpr BYTE pressedByte = 0x80;
 void NoteKey(SDL_Scancode place, bool down);
 void NoteMouseButton(int sdlButton, bool down);
 void NoteWheel(int units);
-void ForgetWheelTurns();   // that no reader took: they were made while the program wasn't active
+void ForgetWheelTurns();   // drops the turns that no reader took, made while the program wasn't active
 void ReleaseAllPresses();  // when the program loses the focus, and won't hear of their release
 
-// Each reader sees every press, were it over before the reader looked.
+// Reads the keys and buttons for one consumer. Each reader sees every press at least once, even one that was released
+// before it read.
 class PressReader {
 public:
     PressReader();
@@ -30,7 +31,7 @@ public:
     PressReader(const PressReader&) = delete;
     PressReader& operator=(const PressReader&) = delete;
 
-    Presses Read();
+    Presses Read();  // what is down now, or was pressed since the last read
     int TakeWheel();
 
     // What happened since the last read.

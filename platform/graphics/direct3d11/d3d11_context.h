@@ -5,7 +5,7 @@
 
 namespace win::d3d11 {
 
-// With nothing bound.
+// A new device context with nothing bound.
 Reference<ID3D11DeviceContext> MakeContext();
 
 }  // namespace win::d3d11

@@ -10,7 +10,7 @@ namespace win::d3d11 {
 // Nothing for a format that no texture has.
 std::optional<gpu::Format> TextureFormatOf(DXGI_FORMAT format);
 
-// Its D3D11_FORMAT_SUPPORT_ bits.
+// The format's D3D11_FORMAT_SUPPORT_ bits.
 UINT SupportOf(DXGI_FORMAT format);
 
 // Whether a view of that format can show the texture.

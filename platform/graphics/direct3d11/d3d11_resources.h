@@ -71,7 +71,7 @@ private:
     const Reference<ID3D11Resource> resource_;
 };
 
-// What a view shows. It has no texture for no view.
+// What a view shows. For a null view, a surface without a texture.
 template <class Interface>
 const gpu::Surface& SurfaceOf(Interface* view) {
     static const gpu::Surface none;

@@ -5,10 +5,10 @@
 
 namespace win::d3d11 {
 
-// Empty behind the last one.
+// Null for an index past the last adapter.
 Reference<IDXGIAdapter4> MakeAdapter(UINT index);
 
-// Empty for no monitor.
+// Null for a null monitor.
 Reference<IDXGIOutput1> MakeOutput(HMONITOR monitor);
 
 }  // namespace win::d3d11

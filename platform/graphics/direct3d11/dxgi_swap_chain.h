@@ -5,7 +5,7 @@
 
 namespace win::d3d11 {
 
-// Empty when the card can't have the window or the back buffer, and when full screen is asked for and fails.
+// Null when the card can't have the window or the back buffer, and when full screen is asked for and fails.
 Reference<IDXGISwapChain1> MakeSwapChain(const DXGI_SWAP_CHAIN_DESC& description, IDXGIOutput* output);
 
 }  // namespace win::d3d11

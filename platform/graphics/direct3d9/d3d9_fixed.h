@@ -15,7 +15,7 @@ namespace win::d3d9 {
 // The layer's own constants stand behind the three banks of registers.
 inline constexpr int layerConstantSlot = 3;
 
-// As a device's setters have stored it. It begins as a new device has it.
+// The state that a device's setters have stored. It begins with a new device's defaults.
 struct Settings {
     Settings();
 

@@ -14,7 +14,7 @@ class CardCanvas : public Canvas {
 public:
     // Puts one in the place of the window's canvas. False when the card can't paint that window.
     static bool TakeOver(Window& window, const Presenter* owner);
-    // Puts the former canvas back, which is the end of this one.
+    // Puts the former canvas back, which destroys this one.
     void GiveBack();
     ~CardCanvas() override;
 
@@ -42,7 +42,7 @@ private:
     Window& window_;
     std::unique_ptr<Canvas> former_;
     Surface picture_;
-    std::shared_ptr<Texture> bitmap_;  // the last one, for the next of its size
+    std::shared_ptr<Texture> bitmap_;  // the last bitmap's texture, reused for the next of its size
     std::vector<Filled> fills_;        // that the picture still shows
 
     std::optional<bool> swapsWait_;

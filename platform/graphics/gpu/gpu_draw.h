@@ -10,7 +10,7 @@ namespace win::gpu {
 
 enum class Topology : uint8_t { Points = 1, Lines, LineStrip, Triangles, TriangleStrip, TriangleFan };
 
-// Vertices or indices. Of plain memory, each draw sends the range that it reads.
+// Vertices or indices. When they lie in plain memory, each draw uploads the range that it reads.
 struct Elements {
     std::span<const uint8_t> bytes;
     size_t stride = 0;         // 2 or 4 for indices

@@ -17,10 +17,11 @@ struct Quad {
     Elements Vertices() const { return {{reinterpret_cast<const uint8_t*>(&corners), sizeof corners}, sizeof(Corner)}; }
 };
 
-// Comes first, and once. False when the driver refuses them.
+// Called once, before any quad is made. False when the driver refuses the shaders.
 bool MakeQuadShaders();
 
-// It reads the first level, with the nearest texels. With the bottom of `to` above its top it is drawn upside down.
+// The quad samples the first level, with the nearest texels. With the bottom of `to` above its top it is drawn upside
+// down.
 Quad MakeQuad(std::shared_ptr<Texture> source, const RECT& from, SIZE target, const RECT& to);
 
 // Draws it over black into the window that the context paints. Rows count from the bottom there.

@@ -107,7 +107,7 @@ struct Element {
 using VertexLayout = std::vector<Element>;
 
 struct State {
-    std::shared_ptr<Shader> vertexShader, geometryShader, pixelShader;  // only the second may be missing
+    std::shared_ptr<Shader> vertexShader, geometryShader, pixelShader;  // only the geometry shader may be null
     std::shared_ptr<const VertexLayout> layout;
     std::array<std::shared_ptr<Buffer>, constantSlots> vertexConstants, pixelConstants;
     std::array<std::shared_ptr<Texture>, textureSlots> textures;

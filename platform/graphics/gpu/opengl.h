@@ -44,8 +44,8 @@ inline testing::GraphicsCounts counts;
 
 // Makes the context and loads its functions. False when the driver has no OpenGL 3.3 core.
 bool OpenContext();
-// Comes before the calls of OpenGL, since SDL may have used a context of its own. False while the process ends: the
-// driver may be gone by then.
+// Makes the context current. It comes before any calls of OpenGL, since SDL may have used a context of its own. False
+// while the process ends: the driver may be gone by then.
 bool UseContext();
 // Lets the context paint that window, or its own hidden one again for null. False when the driver refuses.
 bool UseWindow(SDL_Window* window);
@@ -55,7 +55,7 @@ int Limit(GLenum name);
 
 // Whether OpenGL had an error since the last time.
 bool TakeOpenGlError();
-// While it lives, errors of OpenGL are answers and no faults.
+// While it lives, errors of OpenGL are expected and not reported as faults.
 struct Trial {
     Trial();
     ~Trial();

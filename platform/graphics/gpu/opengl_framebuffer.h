@@ -6,7 +6,7 @@
 #include "gpu_state.h"
 #include "opengl.h"
 
-// Framebuffers: one for each set of surfaces that was used together, until one of their textures ends.
+// Framebuffers: one for each set of surfaces that was used together, until one of their textures is deleted.
 namespace win::gpu {
 
 struct Attachment {
@@ -26,12 +26,13 @@ struct Attachments {
 Attachment AttachmentOf(const Surface& surface);
 Attachments Alone(const Attachment& attachment, Format format);
 
-// Both are false when the card can't use these surfaces together. The first use of a set binds it in both ways.
+// Bind the set's framebuffer for reading, or for drawing. False when the card can't use these surfaces together. The
+// first use of a set binds it for both.
 bool ReadFrom(const Attachments& attachments);
 bool DrawInto(const Attachments& attachments);
 void DrawIntoWindow();
 
-// Deletes its framebuffers and forgets its bindings too.
+// Deletes the texture with its framebuffers, and forgets its bindings.
 void DeleteTexture(GLuint texture);
 
 }  // namespace win::gpu

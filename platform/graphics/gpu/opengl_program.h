@@ -7,7 +7,7 @@
 #include "gpu_state.h"
 #include "opengl.h"
 
-// Programs: one for each set of shaders that was drawn with, until one of these ends.
+// Programs: one for each set of shaders that was drawn with, until one of these is deleted.
 namespace win::gpu {
 
 // A linked program, and what it reads and writes.
@@ -38,7 +38,7 @@ struct Program {
 // Makes the program of the state's shaders the one in use. Null when the driver refuses it, which is reported once.
 Program* UseProgram(const State& state);
 
-// Deletes its programs too.
+// Deletes the shader with its programs.
 void DeleteShader(GLuint shader);
 
 }  // namespace win::gpu

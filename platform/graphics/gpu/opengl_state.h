@@ -38,7 +38,7 @@ inline constexpr int inputSlots = 16;
 void BindInputs(const std::array<Input, inputSlots>& inputs);
 size_t SizeOf(ElementType type);
 
-// Before one is deleted: OpenGL gives its name to the next.
+// Called before a texture or buffer is deleted, because OpenGL reuses its name.
 void ForgetTexture(GLuint texture);
 void ForgetBuffer(GLuint buffer);
 

@@ -9,7 +9,7 @@
 namespace win {
 
 // The clock of a graph, and the thread that has its source send each sample when it is due. The clock goes by the
-// performance counter; the thread sleeps until the next sample, or until somebody finds it due by a look at the clock.
+// performance counter; the thread sleeps until the next sample, or until a caller that reads the clock finds it due.
 class Streaming {
 public:
     explicit Streaming(DecodingSource& source) : source_(source) {}  // which must outlive it
@@ -21,7 +21,8 @@ public:
     void DropClock();  // from now on a run is as fast as the filters are
 
     int64_t Position();
-    // While it doesn't run: has the renderers flushed, and sends what is due at that time, on the caller's thread.
+    // Only while it doesn't run. Calls `flush` for the renderers, and sends what is due at that time, on the caller's
+    // thread.
     bool Seek(int64_t time, const std::function<void()>& flush);
 
     LONG WaitForEvent(LONG milliseconds);  // EC_COMPLETE, EC_ERRORABORT, or 0 when the time ran out
@@ -29,7 +30,7 @@ public:
 private:
     void Stream();
 
-    // These want the lock.
+    // The callers of these hold the lock.
     int64_t ReadClock() const;
     int64_t SoundLead() const;
     void RestartClock();

@@ -7,7 +7,7 @@ namespace qz {
 
 inline constexpr int longestCharacter = 6;  // in bytes, in any char code
 
-// A code page by the value of its characters and back; 0 for what the other side lacks.
+// A code page's mapping to Unicode and back; 0 for a character that the other side lacks.
 struct CodePageTables {
     std::array<uint16_t, 0x10000> toUnicode, fromUnicode;
 };
@@ -15,7 +15,7 @@ struct CodePageTables {
 // Built when first asked for. Null for a char code that needs no tables.
 const CodePageTables* GetCodePageTables(int code);
 
-// The way of characters from one char code to another.
+// Converts characters from one char code to another.
 class CharCodeMap {
 public:
     CharCodeMap(int from, int to);

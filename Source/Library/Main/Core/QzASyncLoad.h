@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <functional>
 
-// Loads that run beside the game, on loader threads. A handle counts its loads as pending until they have run; whoever
-// needs it earlier makes its load finish first. What only the main thread may do, a load asks the main thread for.
+// Loads that run beside the game, on loader threads. A handle counts its loads as pending until they have run; using it
+// earlier waits for them. A load hands work that only the main thread may do to RequestMainThreadCall.
 //
 // The threads start and stop with the main window. Loaders queue their loads only while GetUseAsyncLoadFlag says so.
 namespace qz {
@@ -26,8 +26,8 @@ int AddAsyncLoadJob(int handle, std::function<int()> load);
 // Takes a job out of the queue. 0, -1 when there is no such job, -2 when it runs already.
 int RemoveAsyncLoadJob(int job);
 
-// For the main thread: 0 once the job has run, were it long ago; -1 for a number that no job ever had. The window gets
-// its messages meanwhile only when the job had to be started for this call.
+// Waits on the main thread until the job has run, and starts it if it is still queued. 0, also for a job that finished
+// long ago; -1 for a number that no job ever had. Messages are pumped meanwhile only when this call started the job.
 int FinishAsyncLoadJobNow(int job);
 int GetAsyncLoadJobCount();
 void WaitForAllAsyncLoads();  // for the main thread; inside a load it does nothing

@@ -7,7 +7,7 @@ namespace qz {
 void EnterFunctionLock();
 void LeaveFunctionLock();  // by the thread that entered, once for each time
 
-// Has the lock for as long as it lives.
+// Holds the lock for as long as it lives.
 class FunctionLockGuard {
 public:
     FunctionLockGuard() { EnterFunctionLock(); }

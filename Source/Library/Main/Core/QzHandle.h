@@ -38,7 +38,7 @@ inline constexpr int handleCheckShift = 18;
 inline constexpr int handleCheckMask = 0x3FC0000;
 inline constexpr int handleSlotMask = 0x3FFFF;
 
-// What every handle record derives from. A record keeps its size; what grows stands in containers within it.
+// What every handle record derives from. A record has a fixed size; data that grows lies in containers inside it.
 struct HandleHeader {
     int handle = -1;
     int* deletedFlag = nullptr;  // set to -1 when the handle is deleted
@@ -59,7 +59,7 @@ struct HandleRecordType {
     void (*dump)(HandleHeader& record);      // null, or writes a line about it into the log
 };
 
-// Names its own handle, so that a look-up never touches a record that another thread may be deleting.
+// A slot repeats its record's handle, so that a look-up never touches a record that another thread may be deleting.
 struct HandleSlot {
     std::atomic<int> handle = 0;
     std::atomic<HandleHeader*> record = nullptr;  // null in an empty slot
@@ -99,8 +99,8 @@ Record* FindHandleRecord(int handle) {
 // Waits for the pending loads and gives the record; null when a failed load has deleted it.
 HandleHeader* FinishHandleLoads(int handle);
 
-// The record for whoever wants to use the resource, or null: a load of it that is still pending is finished first. A
-// load itself gets records as they are, also in the calls that the main thread runs for it.
+// The record, ready for use, or null: a pending load of it is finished first. Inside a load, and in the calls that the
+// main thread runs for one, nothing is waited for.
 template <class Record>
 Record* FindLoadedRecord(int handle) {
     Record* record = FindHandleRecord<Record>(handle);

@@ -7,11 +7,11 @@
 // The log as the library's start and end see it.
 namespace qz {
 
-// Begins a new file, unless the log is open or switched off. The first text does the same.
+// Begins a new file, unless the log is open or switched off. Logging the first text does the same.
 int OpenLogFile();   // 0
 int CloseLogFile();  // 0
 
-// The system's half. What can't be written is lost.
+// The Windows half defines these. A failed write is ignored.
 void CreateLogFile(const std::u16string& name);  // in the directory that was current when the first log began
 void AppendLogFile(const std::u16string& text);
 void EndLogFile();

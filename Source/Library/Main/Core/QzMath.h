@@ -13,7 +13,7 @@ constexpr uint64_t MultiplyDivide(uint64_t a, uint64_t b, uint64_t c) {
     return c == 0 ? 0 : static_cast<uint64_t>(static_cast<unsigned __int128>(a) * b / c);
 }
 
-// Toward zero; the lowest value for what the type can't hold.
+// Truncate toward zero. A value out of range, or NaN, gives the type's lowest value.
 constexpr int TruncateToInt(double value) {
     return value > -2147483649.0 && value < 2147483648.0 ? static_cast<int>(value) : INT32_MIN;
 }
@@ -63,11 +63,11 @@ constexpr Vector3<Number> CrossProduct(const Vector3<Number>& a, const Vector3<N
     return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
 }
 
-float VectorLength(const Vector& vector);         // 0 for a vector next to nothing
-Vector NormalizeVector(const Vector& vector);     // (-1, -1, -1) for a vector next to nothing
+float VectorLength(const Vector& vector);         // 0 for a vector close to zero
+Vector NormalizeVector(const Vector& vector);     // (-1, -1, -1) for a vector close to zero
 VectorD NormalizeVectorD(const VectorD& vector);  // not finite for a zero vector
 
-// The plane through the point; all -1 for a normal next to nothing.
+// The plane through the point; all -1 for a normal close to zero.
 PlaneD NormalizePlaneD(const VectorD& point, const VectorD& normal);
 
 // Rows, then columns. The translation stands in row 3, and A x B applies A first.
@@ -91,14 +91,14 @@ Matrix MultiplyMatrices(const Matrix& a, const Matrix& b);
 MatrixD MultiplyMatrices(const MatrixD& a, const MatrixD& b);
 Matrix TransposeMatrix(const Matrix& matrix);
 
-// Nothing when the determinant is next to 0.
+// Nothing when the determinant is close to 0.
 std::optional<Matrix> InvertMatrix(const Matrix& matrix);
 std::optional<MatrixD> InvertMatrix(const MatrixD& matrix);
 
 // Not finite when the eye is the target, or when `up` lies along the view.
 MatrixD BuildLookAtMatrixD(const VectorD& eye, const VectorD& target, const VectorD& up);
 
-// `aspect` is height divided by width; a negative one takes that of the screen. Nothing when near and far are one.
+// `aspect` is height divided by width; a negative one takes that of the screen. Nothing when near and far are equal.
 std::optional<MatrixD> BuildOrthoMatrixD(double height, double near, double far, double aspect);
 std::optional<MatrixD> BuildPerspectiveFovMatrixD(double fieldOfView, double near, double far, double aspect);
 void SetMathScreenSize(int width, int height);

@@ -9,7 +9,7 @@ namespace qz {
 inline int Width(const RECT& rect) { return rect.right - rect.left; }
 inline int Height(const RECT& rect) { return rect.bottom - rect.top; }
 
-// Cuts `rect` down to what lies within `bounds`. What misses them becomes empty, and stays within them.
+// Clips `rect` to `bounds`. A rectangle outside them becomes an empty one on their edge.
 inline void ClipRectToBounds(RECT& rect, const RECT& bounds) {
     rect.right = std::clamp(std::max(rect.right, rect.left), bounds.left, bounds.right);
     rect.bottom = std::clamp(std::max(rect.bottom, rect.top), bounds.top, bounds.bottom);
@@ -19,7 +19,7 @@ inline void ClipRectToBounds(RECT& rect, const RECT& bounds) {
 
 inline bool IsEmptyRect(const RECT& rect) { return rect.left >= rect.right || rect.top >= rect.bottom; }
 
-// What lies around both. An empty one counts for nothing.
+// The bounding rectangle of both. An empty one is ignored.
 inline RECT UniteRects(const RECT& a, const RECT& b) {
     if (IsEmptyRect(a) || IsEmptyRect(b)) return IsEmptyRect(a) ? b : a;
     return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};

@@ -4,13 +4,13 @@
 
 #include "QzMemory.h"
 
-// Bytes that leave in the order in which they came. The buffer grows and never shrinks; an empty value `{}` frees it.
+// A queue of bytes, first in, first out. The buffer grows and never shrinks; an empty value `{}` frees it.
 namespace qz {
 
 struct RingBuffer {
     LibBuffer<uint8_t> data;
     int64_t size = 0;
-    int64_t readPosition = 0;  // of the oldest byte; the others follow, past the end from the start on
+    int64_t readPosition = 0;  // of the oldest byte; the others follow and wrap around
     int64_t storedBytes = 0;
 };
 

@@ -8,8 +8,8 @@
 
 namespace qz {
 
-// The library's lock. Its owner may lock it again. It remembers who locked it last, for a look after a hang. A global
-// one needs no start.
+// The library's lock. It is recursive, and remembers who locked it last, for debugging a hang. A global one needs no
+// initialisation.
 class LibCriticalSection {
 public:
     constexpr LibCriticalSection() = default;

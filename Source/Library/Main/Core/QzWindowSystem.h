@@ -11,7 +11,7 @@ namespace qz {
 int PumpWindowMessagesUnlocked();
 bool IsLibraryStarted();
 bool IsLibraryStarting();
-bool IsMainWindowDestroyed();  // from when that begins until the next one is made
+bool IsMainWindowDestroyed();  // from the start of its destruction until the next one is made
 
 // Library operations call this before they work. It returns when the window is active or the program may run in the
 // background: 0, or -1 when the end was requested while it waited.
@@ -51,13 +51,13 @@ struct MouseWheel {
     int vertical = 0, horizontal = 0;
 };
 MouseWheel GetWindowMouseWheel();
-void ConsumeWindowMouseWheel(int vertical);  // takes so much off
+void ConsumeWindowMouseWheel(int vertical);  // subtracts that amount
 
 RECT GetPictureArea();  // where the client area shows the screen
-// For a device that presents into that area alone, after each present: paints what lies beside it, three times after
-// the system asked for a repaint.
+// A device that presents only into that area calls this after each present. It paints the margins around the area, in
+// the three frames after the system asked for a repaint.
 void PaintWindowMargins();
-// Between the desktop, where the mouse moves, and the screen, in every mode of the window.
+// Convert between desktop coordinates and pixels of the library's screen, however the window scales it.
 POINT ScreenToDrawCoordinates(POINT position);
 POINT DrawToScreenCoordinates(POINT position);
 bool IsCursorInClientArea();

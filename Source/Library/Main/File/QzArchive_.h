@@ -16,8 +16,8 @@
 
 namespace qz {
 
-// One open archive. Its directory is checked whole when it opens, so that everything found here can be trusted but the
-// packed data itself.
+// One open archive. Its directory is checked whole when it opens, so that everything found here can be trusted except
+// the packed data itself.
 class Archive {
 public:
     // Each of these four gives null unless it finds a valid archive that the key string opens.
@@ -46,7 +46,7 @@ public:
     static std::unique_ptr<DataStream> OpenFile(std::shared_ptr<const Archive> archive, std::u16string_view path,
                                                 bool decodesLater = false);
 
-    // What a pattern finds in its folder, in the archive's own order, then "." and "..".
+    // The entries that match a pattern in its folder, in the archive's own order, then "." and "..".
     std::vector<FindInfo> Find(std::u16string_view pattern) const;
 
     // Changes the folder from which paths without a leading separator start; ".." is its parent. On failure the result
@@ -114,7 +114,7 @@ private:
 
     const std::u16string path_;
     const std::string keyString_;
-    std::optional<ArchiveKey> key_;  // of the directory; nothing is hidden without it
+    std::optional<ArchiveKey> key_;  // of the directory; without it nothing is encrypted
     bool filesAreHidden_ = false;
     int charCode_ = 0;
     uint64_t huffmanEdge_ = 0;  // how much of a file's start, and of its end, is Huffman-coded
@@ -127,7 +127,7 @@ private:
     std::span<const uint8_t> image_;
     std::atomic<bool> inMemory_ = false;
     mutable std::mutex decoding_;
-    std::future<bool> loading_;  // stands last, so that its end waits before the image goes
+    std::future<bool> loading_;  // last, so that its destructor waits before the image is freed
 };
 
 inline constexpr size_t mostOpenArchives = 4096;

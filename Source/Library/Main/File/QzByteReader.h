@@ -7,7 +7,7 @@
 
 namespace qz {
 
-// The little-endian number at an address, whatever that is.
+// The little-endian number at an address of any alignment.
 template <class Number>
 Number LoadNumber(const uint8_t* bytes) {
     static_assert(std::endian::native == std::endian::little);

@@ -13,7 +13,7 @@
 // Streams, paths and files for writing, as the library itself uses them. Paths are UTF-16.
 namespace qz {
 
-// Keeps the position in data whose size is known. A last, partial element stays unread.
+// The base of streams whose size is known; it keeps the position. A last, partial element stays unread.
 class SizedStream : public DataStream {
 public:
     int64_t Tell() override { return static_cast<int64_t>(position_); }
@@ -35,7 +35,8 @@ private:
     uint64_t position_ = 0;
 };
 
-// Over a memory image that somebody else owns. A read with less than one element left copies the rest and gives 1.
+// A stream over a memory image that somebody else owns. A read with less than one element left copies the rest and
+// gives 1.
 class MemoryStream : public SizedStream {
 public:
     explicit MemoryStream(std::span<const uint8_t> data) : SizedStream(data.size()), data_(data) {}
@@ -53,14 +54,14 @@ private:
 extern const StreamFunctions plainStreamFunctions;    // loose files alone
 extern const StreamFunctions archiveStreamFunctions;  // archives look like folders
 
-// Through the table in force.
+// These three call the installed table of stream functions.
 inline std::unique_ptr<DataStream> StreamOpen(const std::u16string& path, OpenFlags flags = {}) {
     return GetStreamFunctions().Open(path, flags);
 }
 inline int StreamChangeDir(const std::u16string& path) { return GetStreamFunctions().ChangeDir(path); }
 inline std::u16string StreamGetCurrentDir() { return GetStreamFunctions().GetDir(); }
 
-uint64_t MeasureStream(DataStream& stream);  // its size; it stands at its start afterwards
+uint64_t MeasureStream(DataStream& stream);  // its size; leaves the stream at its start
 
 // The whole file; nothing when it can't be opened or read.
 std::optional<std::vector<uint8_t>> ReadWholeFile(const std::u16string& path);
@@ -111,7 +112,7 @@ struct TempFile {
 };
 std::optional<TempFile> CreateTempFile(std::u16string_view extension = {});
 
-// What tells one state of a loose file from the next. Nothing when there is no such file.
+// A loose file's size and time, to notice that it has changed. Nothing when there is no such file.
 struct FileStamp {
     int64_t size = 0;
     uint64_t written = 0;

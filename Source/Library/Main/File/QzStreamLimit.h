@@ -6,8 +6,8 @@ namespace qz {
 
 inline constexpr int mostOpenStreams = 32768;
 
-// The same stream, counted as open for as long as it lives. Null for null, and with a line in the log when too many
-// are open or memory runs out.
+// Wraps the stream so that it counts as open for as long as it lives. Null for a null stream, and, with a line in the
+// log, when too many are open or memory runs out.
 std::unique_ptr<DataStream> CountOpenStream(std::unique_ptr<DataStream> stream);
 
 }  // namespace qz

@@ -47,8 +47,8 @@ struct TextColors {
     bool operator==(const TextColors&) const = default;
 };
 
-// A glyph of a memory cache in the colours of its last draws, ready to be copied. There are two, for text and its
-// shadow.
+// Coloured copies of a glyph in a memory cache, ready to be drawn. The last two pairs of colours are kept, for text and
+// its shadow.
 struct GlyphPictures {
     static constexpr int count = 2;
     LibBuffer<uint32_t> pixels;  // one picture after the other; null when there was no memory for them
@@ -57,7 +57,7 @@ struct GlyphPictures {
     uint8_t lastUsed = 0;
 };
 
-// A character in a cell of the cache, or one that is drawn as a graph.
+// A glyph in a cell of the cache, or an image glyph, which is drawn as a graph.
 struct FontCacheGlyph {
     TextCharacter character;
     int x = 0, y = 0;  // from the pen and the top of the line
@@ -101,7 +101,7 @@ struct KerningPair {
     int amount = 0;
 };
 
-// Where a font looks for a character that it lacks, and how far from the pen it shows it.
+// A fallback for the characters that a font lacks, and the offset at which its glyphs are drawn.
 struct SubstituteFont {
     int font = -1;
     POINT offset;
@@ -121,7 +121,7 @@ struct FontHandle : HandleHeader {
     int Type() const { return description.fontType; }
     int Edge() const { return description.edgeSize; }
 
-    FontDescription description;  // without a negative value
+    FontDescription description;  // with its defaults filled in
     int codePage = -1;            // of its character set, if it has one
     int charCodeOverride = -1;
 
@@ -140,7 +140,7 @@ struct FontHandle : HandleHeader {
     std::vector<FontCacheGlyph> imageGlyphs;
     std::vector<SubstituteFont> substitutes;
     FontGlyphCache cache;
-    std::vector<uint8_t> edgeBrush;  // a square of 2 x edge + 1, not 0 where a pixel in its middle puts an edge
+    std::vector<uint8_t> edgeBrush;  // a square of 2 x edge + 1 bytes, not 0 where its middle pixel casts an edge
 
     int* lostFlag = nullptr;
 };
@@ -152,14 +152,14 @@ inline FontHandle* GetFontHandleRecord(int font) {
 int CharCodeOf(const FontHandle& font);
 
 FontCreateParams GetFontCreateParams();
-FontDescription WithDefaults(FontDescription description);  // in place of negative values
+FontDescription WithDefaults(FontDescription description);  // replaces negative values by their defaults
 
 // The handle, or -1. `init` fills the record and gives 0 or -1; with `asynchronous` it runs on a loader thread.
 int CreateFontHandle(int wantedHandle, bool asynchronous, std::function<int(FontHandle&)> init);
 int CreateFontToHandleW(const FontCreateParams& params, const FontDescription& description, int wantedHandle = -1,
                         bool asynchronous = false);
 
-void SortKerningPairs(std::vector<KerningPair>& pairs);  // of equal ones the earlier stays in front
+void SortKerningPairs(std::vector<KerningPair>& pairs);  // a stable sort
 int FindKerning(const FontHandle& font, char32_t first, char32_t second);
 
 int RemoveSubstituteFont(int font, int substitute);  // -1 when it isn't one

@@ -8,7 +8,7 @@
 #include "QzFontHandle.h"
 #include "QzGlyphLevels.h"
 
-// Fonts that bring their glyphs along, ready drawn, in a font data image. docs/fonts.md has its layout.
+// Fonts whose glyphs are stored, already rendered, in a font data image. docs/fonts.md has its layout.
 namespace qz {
 
 struct FontImage {

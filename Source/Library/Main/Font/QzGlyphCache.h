@@ -10,7 +10,7 @@ namespace qz {
 inline constexpr char32_t indexedCodes = 0x10000;
 inline bool IsIndexed(TextCharacter character) { return character.code < indexedCodes && character.variant == 0; }
 
-// In a texture a glyph stands inside an empty ring, so that filtering takes nothing from its neighbours.
+// In a texture a glyph has an empty border, so that filtering takes nothing from its neighbours.
 inline constexpr int textureRing = 1;
 
 // A pixel of a memory cache. Without smoothing it is 0 or one of these. With smoothing its low nibble is the level of
@@ -25,17 +25,17 @@ void DeleteFontCacheGraph(FontGlyphCache& cache);
 void ResetFontGlyphCache(FontGlyphCache& cache);
 
 inline bool Grows(const FontGlyphCache& cache) { return cache.params.largestGlyphCount > 0; }
-// Where so many more glyphs would push others out of a cache that may still grow, makes it larger, and empty.
+// Enlarges and empties a cache that may still grow, if `count` more glyphs would evict others.
 void MakeRoomForGlyphs(FontHandle& font, size_t count);
 
-// Filling it. Cells are taken in turn, whatever they hold, so a glyph is good until the next one is added.
+// Filling a cache. Cells are reused in turn, whatever they hold, so a glyph is valid only until the next one is added.
 
 void CacheStringGlyphs(FontHandle& font, TextCharacters text);  // those that are missing, as far as there are cells
-FontCacheGlyph* AddGlyphsToFontCache(FontHandle& font, TextCharacters characters);  // the last one's; null if it failed
-// -1 when the bitmap has levels that the cache can't hold; the glyph has its measures then, but can't be found.
+FontCacheGlyph* AddGlyphsToFontCache(FontHandle& font, TextCharacters characters);  // gives the last glyph, or null
+// -1 when the bitmap has levels that the cache can't hold; the glyph then has its metrics, but no look-up finds it.
 int ConvertGlyphToCacheCell(FontHandle& font, FontCacheGlyph& glyph, TextCharacter character,
                             const GlyphBitmap& bitmap);
-// Its pixels alone, from the top left of the bitmap's squares. The glyph has its size.
+// Writes only the glyph's pixels into its cell. The glyph's size must be set.
 int WriteGlyphCell(FontHandle& font, const FontCacheGlyph& glyph, const GlyphBitmap& bitmap, int rowsAbove);
 void FlushGlyphCacheTexture(FontHandle& font);
 
@@ -49,7 +49,7 @@ struct FoundGlyph {
 
 FontCacheGlyph* SearchGlyphLists(FontHandle& font, TextCharacter character, bool useImageGlyphs);
 
-// Null for what would have to be rendered.
+// The cached glyph; null when it would have to be rendered first.
 inline FontCacheGlyph* FindCachedGlyph(FontHandle& font, TextCharacter character, bool useImageGlyphs = true) {
     if (!font.imageGlyphs.empty() || !IsIndexed(character)) [[unlikely]] {
         if (FontCacheGlyph* glyph = SearchGlyphLists(font, character, useImageGlyphs)) return glyph;
@@ -59,11 +59,11 @@ inline FontCacheGlyph* FindCachedGlyph(FontHandle& font, TextCharacter character
     return number != 0 ? &font.cache.slots[number - 1] : nullptr;
 }
 
-// Renders it when it has to, and then asks the substitutes.
+// Finds a glyph, rendering it if needed. For a character that the font lacks it asks the substitutes.
 FoundGlyph FindGlyphEntry(FontHandle& font, TextCharacter character, bool useImageGlyphs = true,
                           bool logMissing = false);
 
-// The same for who needs only the advance: a font that grows renders nothing for it.
+// The same for a caller that needs only the advance: a font that grows renders nothing for it.
 FoundGlyph FindGlyphToMeasure(FontHandle& font, TextCharacter character);
 
 }  // namespace qz

@@ -3,7 +3,8 @@
 #include "QzMemImg.h"
 #include "QzTextLayout.h"
 
-// The two ways of glyphs to the draw target. The colours hold the brightness of the draw state already.
+// Drawing glyphs on the draw target, from a texture or from memory. The colours already include the brightness of the
+// draw state.
 namespace qz {
 
 inline constexpr uint32_t fullBrightness = 0xFFFFFF;
@@ -12,18 +13,19 @@ inline constexpr uint32_t fullBrightness = 0xFFFFFF;
 enum class TextDrawPart { EdgeAndBody, Body, Edge };
 extern TextDrawPart textDrawPart;  // a setting that the library only reads
 
-// The glyphs that lie in a texture, and image glyphs.
+// Draws the glyphs that are cached in a texture, and image glyphs.
 void DrawGlyphGraphs(FontHandle& font, TextCharacters text, const TextPlacement& place, TextColors colors);
 
-// The glyphs that lie in memory, by the software renderer.
+// Draws the glyphs that are cached in memory, with the software renderer.
 void DrawGlyphsInSoftware(FontHandle& font, TextCharacters text, const TextPlacement& place, TextColors colors);
 
-// Writes those of unscaled text into an image as they are, without any blending. Smooth types need one with alpha.
-// Unless `transparent`, what has no ink within a glyph becomes 0.
+// Writes the glyphs of unscaled text into an image, without any blending. Smooth types need an image with alpha. Unless
+// `transparent`, what has no ink within a glyph becomes 0.
 void WriteTextToImage(FontHandle& font, TextCharacters text, const TextPlacement& place, TextColors colors,
                       const MemImg& target, RECT clip, bool transparent);
 
-// A glyph in these colours, as pixels of a software image with alpha, row after row. Null when it keeps none in them.
+// A glyph in these colours, as pixels of a software image with alpha, row after row. Null when the glyph has no copy in
+// these colours.
 inline const uint32_t* FindGlyphPicture(FontCacheGlyph& glyph, TextColors colors) {
     GlyphPictures& pictures = glyph.pictures;
     for (uint8_t i = 0; i < pictures.painted; ++i) {
@@ -34,7 +36,7 @@ inline const uint32_t* FindGlyphPicture(FontCacheGlyph& glyph, TextColors colors
     return nullptr;
 }
 
-// Makes such a picture, in place of the one that was used the longest ago. Null without memory for it.
+// Makes such a picture, in place of the least recently used one. Null without memory for it.
 const uint32_t* PaintGlyphPicture(const FontHandle& font, FontCacheGlyph& glyph, TextColors colors,
                                   MemImgColorType colorType);
 

@@ -8,10 +8,11 @@
 #include "QzFontPlatform.h"
 #include "QzGlyphCache.h"
 
-// Where the characters of a text stand: the one walk behind every draw and every measure.
+// The layout of a text's characters, shared by all drawing and measuring.
 namespace qz {
 
-// The characters of text in any char code, up to the terminator or to `length` units. They stay until the next call.
+// The characters of text in any char code, up to the terminator or to `length` units. They are valid until the next
+// call.
 TextCharacters DecodeText(const void* text, int length, int code);
 
 struct TextPlacement {
@@ -28,7 +29,7 @@ struct TextPlacement {
     double ScaleAcross() const { return vertical ? scaleX : scaleY; }
 };
 
-// Toward zero, and near enough that sums of a few such can't overflow.
+// Truncates toward zero, and clamps so that a sum of a few results can't overflow.
 inline int WholePixels(double value) {
     constexpr double farthest = 1 << 28;
     if (std::abs(value) <= farthest) [[likely]] {
@@ -41,7 +42,7 @@ struct PointD {
     double x, y;
 };
 
-// A character on its way through the walk. Distances are scaled.
+// A character as the layout has placed it. Distances are scaled.
 struct PlacedCharacter : FoundGlyph {
     TextCharacter character;
     double pen;      // along the line
@@ -73,7 +74,7 @@ struct TextExtent {
 inline int LineHeightOf(const FontHandle& font) { return font.height - font.baseLineShift; }
 inline int LinePitchOf(const FontHandle& font) { return font.lineSpace.value_or(LineHeightOf(font)); }
 
-// Hands every character to `visit`, line feeds too, and each glyph before the next one is looked up.
+// Calls `visit` for every character, line feeds too. Each glyph is visited before the next one is looked up.
 template <GlyphNeed need = GlyphNeed::Picture, class Visit>
 TextExtent LayoutFontText(FontHandle& font, TextCharacters text, const TextPlacement& place, Visit visit) {
     if (text.empty()) return {};
@@ -125,7 +126,7 @@ inline RECT InkOf(const PlacedCharacter& placed, const TextPlacement& place) {
     return {right - glyph.height, y + along, right, y + along + glyph.width};
 }
 
-// Unscaled text, from its position.
+// The bounds of unscaled text, relative to its position.
 struct TextBounds {
     RECT lines;  // as it is measured
     RECT all;    // with the ink that reaches beyond that

@@ -40,13 +40,13 @@ struct VertexList {
 };
 
 // Each function returns 0, or -1 on failure, unless it says otherwise. Settings stand in `drawState`; positions are
-// pixels of the draw target. Every back end answers for all the work, if only by saying that it can't do it. The
-// notices at the end alone may be left out.
+// pixels of the draw target. Every back end implements every function, if only to refuse. Only the notices at the end
+// are optional.
 class GraphicsBackEnd {
 public:
     virtual ~GraphicsBackEnd() = default;
 
-    // Life. When Start fails it leaves nothing behind, and the next back end is tried.
+    // Start and end. When Start fails it leaves nothing behind, and the next back end is tried.
     virtual GraphicsApi Api() const = 0;
     virtual int Start() = 0;
     virtual int End() = 0;
@@ -72,7 +72,7 @@ public:
                             const RECT& area, bool colorKeyTransparency) = 0;
     virtual int CopyGraphArea(const RenderTarget& source, const RECT& area, int x, int y,
                               const GraphRecord& destination) = 0;
-    // False or nothing leaves these to the front end, which does them on the processor.
+    // A result of false or nothing leaves the work to the front end, which does it on the processor.
     virtual bool FillGraph(const GraphRecord& graph, const ColorRGBA& color) = 0;
     virtual std::optional<int> FilterGraph(const GraphFilterPass& pass) = 0;
     virtual std::optional<int> BlendGraphs(const GraphBlendPass& pass) = 0;
@@ -87,7 +87,8 @@ public:
     virtual int DrawGraphRotated(PointF center, double scale, double angle, const DrawnGraph& graph, bool mirrorX,
                                  bool mirrorY, bool alignToPixels) = 0;
     virtual int DrawGraphQuad(const QuadF& corners, const DrawnGraph& graph, bool wholePixels) = 0;
-    // Like tiles over the draw area; `meeting` is where four of them meet. False: it takes them one by one.
+    // Tiles the draw area with the graph; `meeting` is where four tiles meet. False: the front end must draw them one
+    // by one.
     virtual bool DrawTurnedTiles(PointF meeting, double scale, double angle, const DrawnGraph& graph) = 0;
     virtual int DrawGraphQuadBatch(std::span<const GraphQuad> quads, const DrawnGraph& graph) = 0;
     virtual int DrawVertexList(const VertexList& list) = 0;
@@ -123,15 +124,14 @@ public:
     virtual int ReleaseIdleDeviceObjects() { return 0; }  // messages are pumped: a time to tidy up
     virtual int CheckDeviceLost() { return 0; }           // a device that is lost may be restored now
     virtual int ReleasePooledSurfaces() { return 0; }     // all graphs were deleted
-    // The window of an exclusive full screen comes or goes. False: the device can't follow, and is given up and
-    // restored.
+    // Exclusive full screen is entered or left. False: the device can't follow, and is given up and restored.
     virtual bool SetFullScreenState(bool /*on*/) { return false; }
     virtual int PrepareFrontScreenPresent() { return 0; }
     virtual void SetDeviceDialogBoxMode(bool /*on*/) {}  // the system draws into the full screen too, or no longer
     virtual int AfterDrawTargetChange() { return 0; }
     virtual int UnlockDrawTarget() { return 0; }               // the locked view is no longer used
-    virtual int ReleaseGraphImage(GraphSource&) { return 0; }  // the image is about to go, with its textures
-    virtual int ReleaseShader(ShaderRecord&) { return 0; }     // the shader is about to go, with its object
+    virtual int ReleaseGraphImage(GraphSource&) { return 0; }  // the image is about to be destroyed, with its textures
+    virtual int ReleaseShader(ShaderRecord&) { return 0; }     // the shader is about to be destroyed, with its object
     virtual int UpdateMaskImage(const RECT&) { return 0; }     // the mask bytes there have changed
     virtual int FlushDrawBatch() { return 0; }                 // a setting is about to change
 

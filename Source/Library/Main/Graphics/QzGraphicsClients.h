@@ -38,11 +38,11 @@ struct MovieFrame {
     const BaseImage* image = nullptr;  // null when the frame is in the planes
     int yPlaneGraph = -1, uvPlaneGraph = -1;
 };
-// Is handed each frame once, by an update. After false the next update hands it the frame again.
+// UpdateMovieFrame calls this once for each new frame. When it gives false, the next update offers the frame again.
 using MovieFrameCallback = std::function<bool(const MovieFrame& frame)>;
 int SetMovieFrameCallback(int movie, MovieFrameCallback callback);
 
-// What the system has paused still counts as playing, and the system plays nothing else.
+// A movie that was paused `bySystem` still counts as playing, and a play `bySystem` resumes only such a movie.
 int PlayMovie(int movie, MoviePlayType playType, bool bySystem = false);
 int PauseMovie(int movie, bool bySystem = false);
 int SeekMovie(int movie, int milliseconds);  // -1 for a time at or beyond its end

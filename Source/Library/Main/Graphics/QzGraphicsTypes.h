@@ -103,9 +103,9 @@ struct GraphRecord : HandleHeader {
     RectF exact;       // its place in the source, also where that lies between pixels
 
     int* graphDeletedFlag = nullptr;  // becomes 1 when the graph is deleted
-    bool isInternal = false;          // only the end of the graphics takes it
+    bool isInternal = false;          // deleted only when the graphics end
     bool isProtected = false;
-    bool isLibraryOwned = false;  // goes when the device is lost: whoever needs it makes it again
+    bool isLibraryOwned = false;  // deleted when the device is lost; its user makes it again
 };
 
 // How new graphs are made. These are the library's own defaults.
@@ -185,13 +185,13 @@ struct BlendGraphSetting {
     bool operator==(const BlendGraphSetting&) const = default;
 };
 
-// Of alpha and of depth, by the numbers of Direct3D.
+// The comparisons of the alpha test and the depth test, by the numbers of Direct3D.
 namespace comparison {
 enum : int { never = 1, less, equal, lessOrEqual, greater, notEqual, greaterOrEqual, always };
 }
 
 struct AlphaTest {
-    int mode = -1;  // a comparison; -1: as the back end does by itself
+    int mode = -1;  // a comparison; -1: the back end's default
     int reference = 0;
     bool operator==(const AlphaTest&) const = default;
 };

@@ -45,8 +45,8 @@ struct ImageBytes {
     int pitch;
     size_t size;
 };
-// What the pixels of an image need, with rows rounded up to `rowUnit` bytes. Nothing for a side below 1 and for 2 GB or
-// more: every size that comes from outside passes through here.
+// The pitch and size in bytes of an image's pixels, with rows rounded up to `rowUnit` bytes. Nothing for a side below 1
+// and for 2 GB or more: every size that comes from outside passes through here.
 std::optional<ImageBytes> CheckedImageBytes(int64_t width, int64_t height, int bytesPerPixel, int rowUnit = 1);
 
 // Pixels are not initialised, rows are a multiple of 4 bytes long. What the image held before is freed.

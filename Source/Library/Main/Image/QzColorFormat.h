@@ -40,7 +40,7 @@ struct PaletteEntry {
 // one to four channels one after another (red, green, blue, alpha); blocks, with the masks of what they expand to.
 struct ColorFormat {
     BlockFormat block = BlockFormat::None;
-    uint8_t channelCount = 0;  // 0 but for formats of channels
+    uint8_t channelCount = 0;  // 0 except in formats of channels
     uint8_t channelBits = 0;   // 8, 16 or 32
     bool floatChannels = false;
     uint8_t bytesPerPixel = 0;  // 0 for blocks
@@ -53,7 +53,7 @@ struct ColorFormat {
     bool HasAlpha() const { return alpha.width != 0; }
 };
 
-// The stock formats. The palette stays as it was, but for Gray and Pal8, which write it.
+// The stock formats. Only Gray and Pal8 write the palette; the others leave it as it was.
 void SetupColorFormatARGB8(ColorFormat& format);
 void SetupColorFormatABGR8(ColorFormat& format);
 void SetupColorFormatXRGB8(ColorFormat& format);
@@ -67,7 +67,7 @@ void SetupColorFormatPal8(ColorFormat& format, bool withAlpha);  // 3-3-2 colour
 
 void SetupColorFormatBlocks(ColorFormat& format, BlockFormat block);  // of DXT or BC7
 
-// Any other format, from nothing: of channels when their count and bits are given, else of masks.
+// Sets up any other format from scratch: of channels when their count and bits are given, else of masks.
 void SetupColorFormatFromMasks(ColorFormat& format, int colorBits, uint32_t red, uint32_t green, uint32_t blue,
                                uint32_t alpha, int channelCount = 0, int channelBits = 0, bool floatChannels = false);
 

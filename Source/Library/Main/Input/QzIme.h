@@ -36,17 +36,18 @@ extern ImeState imeState;  // written by QzImeMessages.cpp
 
 void ResetImeState();
 void ForgetImeComposition();
-void AbandonImeComposing();  // the same, and the candidates go and it composes no longer
+void AbandonImeComposing();  // the same, and drops the candidates and ends the composing
 void ReplaceImeCandidates(std::optional<CandidateList> candidates);
 
 bool IsImeOpen();  // never while it is disabled
 inline bool IsImeComposing() { return imeState.composing; }
 
-void StartIme();                  // keeps the caller's wish
-void WishImeForField(bool wish);  // it is enabled while a field or the caller wishes it
+void StartIme();                  // for a new window; keeps what SetImeRequested has set
+void WishImeForField(bool wish);  // the input method is enabled while a field or SetImeRequested asks for it
 void CancelImeComposition();
 
-// An input method may hang when its window comes back. It is closed and opened again in the next pass of the pump.
+// An input method may hang when its window becomes active again. After this request it is closed and opened again in
+// the next pass of the pump.
 void RequestImeRestart();
 void RunPendingImeRestart();
 

@@ -15,7 +15,7 @@ namespace qz {
 inline constexpr uint8_t pressedBit = 0x80;
 inline constexpr int joypadAxisLimit = 1000;
 
-// Keys or buttons. The program sees a press for one frame even when it was over before the program asked.
+// The states of keys or buttons. A press that was over before the program asked still counts as down for one frame.
 class PressStates {
 public:
     using Set = std::bitset<keyCodeCount>;
@@ -27,7 +27,7 @@ public:
 
 private:
     Set down_;
-    Set unseen_;  // pressed since the frame's first question
+    Set unseen_;  // pressed since the frame's first query
     Set seen_;    // pressed before it
     bool frameEnded_ = true;
     int frameStart_ = 0;
@@ -58,15 +58,15 @@ struct JoypadMotor {
     bool IsDueAgain(int now) const;  // a motor is told its state every second, changed or not
 };
 
-// A pad, and in the classes that derive from it the way to its device.
+// A game pad. Each class that derives from it reads the device through one API.
 class JoypadRecord {
 public:
     static constexpr int wholeDeadZone = 65536;
 
     virtual ~JoypadRecord() = default;
 
-    // Fills the states. It may pump messages, and so the pad may be out of the list afterwards. -1 then, and when the
-    // program ends.
+    // Fills the states. It may pump messages, which can remove the pad from the list; it gives -1 then, and when the
+    // program is ending.
     virtual int Read(int now) = 0;
     virtual void ApplyDeadZone() = 0;
     virtual void Reacquire() = 0;
@@ -120,7 +120,7 @@ void ForgetTouches();
 
 // Outlives a restart.
 struct InputSettings {
-    bool useDirectInput = false;  // for keyboard and mouse; before Vista it serves them anyway
+    bool useDirectInput = false;  // for keyboard and mouse; before Vista it is used anyway
     bool noDirectInput = false;
     bool noXInput = false;
     bool padsInBackground = false;  // never exclusive, and without motors
@@ -133,15 +133,16 @@ extern InputSettings inputSettings;  // written by QzInputSystem.cpp
 
 bool IsInputRunning();
 
-// How every question about keys or pads begins. Nothing when input runs, and else what the question gives.
+// Every query of keys or pads calls this first. Nothing when input is running; else it starts input and gives the
+// query's result.
 std::optional<int> BeginInputQuery();
 int EnsureInputSystem();
 
 // The Windows half.
-int SetupInputDevices();           // 0; a device that fails is logged and done without
+int SetupInputDevices();           // 0; a device that fails is logged and skipped
 int ShutdownInputDevices();        // 0
 int SetupJoypadList();             // -1 before the devices are set up
-int ReadKeyboardState(bool pump);  // 1 when it did; at most once a millisecond unless the keyboard says it changed
+int ReadKeyboardState(bool pump);  // 1 when it read; at most once a millisecond, unless the keyboard signals a change
 int ReadMouseButtons();            // stores them, and gives the bits of mouseButton that are down now
 int ReadMouseWheel(bool consume);
 

@@ -13,8 +13,8 @@ int StartInputSystem();
 int StopInputSystem();
 int ReacquireInputDevices();  // when the window became active or inactive
 
-int SetupJoypads();  // finds the pads anew; -1 when input is not running, like the next
-int ReleaseJoypads();
+int SetupJoypads();            // finds the pads anew; -1 when input is not running
+int ReleaseJoypads();          // -1 when input is not running
 int RefreshJoypadVibration();  // sends the motors' states to the pads
 int TickJoypadVibration();     // the same, after stopping those whose time is over
 

@@ -18,7 +18,7 @@ public:
     void Draw(POINT place, std::u16string_view text, TextColors colors) const;
     void DrawOnBox(POINT place, std::u16string_view text, int textWidth, const BoxedTextColors& colors) const;
 
-    POINT IntoArea(POINT place) const;  // what lies right of it goes to the lines below
+    POINT IntoArea(POINT place) const;  // wraps a place right of the area onto the lines below
     POINT NextLine(POINT place, int left) const;
     void FillWrappedBox(POINT place, SIZE size, uint32_t color) const;
     void DrawCursor(POINT place, uint32_t color) const;

@@ -6,7 +6,8 @@
 #include "QzKeyInput.h"
 #include "QzTypes.h"
 
-// The text of a field, and the rules by which it is edited. Positions count UTF-16 units and never part a pair.
+// The text of a field, and the rules by which it is edited. Positions count UTF-16 units and never split a surrogate
+// pair.
 namespace qz {
 
 // The control characters by which keys reach a field.

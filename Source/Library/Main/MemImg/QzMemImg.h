@@ -45,7 +45,7 @@ struct MemImgBase {
     std::array<uint32_t, 256> palette{};  // pixels of the colour type
     LibBuffer<uint8_t> memory;            // null when the pixels are the caller's
     LibBuffer<uint8_t> transStream;       // null unless it was asked for; see QzMemImgTransStream.h
-    bool transStreamValid = false;        // it describes the pixels; every write to them ends that
+    bool transStreamValid = false;        // the stream matches the pixels; every write to them clears this
 };
 
 // A view of a picture, the whole of it or a rectangle. A copy is one more view of the same pixels, which live as long
@@ -85,7 +85,7 @@ const ColorFormat& MemImgGetColorFormat(MemImgColorType colorType, bool alpha, b
 // The format of an image's own pixels, with its palette.
 ColorFormat MemImgGetPixelFormat(const MemImg& image);
 
-// These three look at no draw state. Without a rectangle they take the whole image.
+// These three ignore the draw state. Without a rectangle they take the whole image.
 void MemImgFill(const MemImg& image, const RECT* rect, uint32_t pixel);
 // Converts between formats. Gives 0 or more, or -1 when the rectangle is empty or reaches outside, or no conversion
 // exists.
@@ -113,7 +113,7 @@ void MemImgSetBright(uint32_t color);
 void MemImgBuildBlendGraphTable(int borderPosition, int borderRange);
 const std::array<uint8_t, 256>& MemImgGetBlendGraphTable();  // by value of the blend image
 
-// Copies. `transparent`: pixels of the transparent colour, or of alpha 0, are left out. A blend image weighs the pixels
+// Blits. `transparent`: pixels of the transparent colour, or of alpha 0, are left out. A blend image weighs the pixels
 // of the source by its own at the same place; it must be at least as large.
 void MemImgBlit(const MemImg& destination, const MemImg& source, int x, int y, bool transparent,
                 const MemImg* blendImage = nullptr);

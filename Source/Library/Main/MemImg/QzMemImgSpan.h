@@ -13,21 +13,21 @@ RECT VisiblePart(const MemImg& destination, int64_t left, int64_t top, int64_t r
 // The colour under the draw state's brightness, which is full at `fullBright`.
 uint32_t BrightenedColor(const MemImg& destination, uint32_t color, int fullBright);
 
-// Where the kinds of copies differ.
+// The rules in which the kinds of blits differ.
 struct SpanCopyRules {
-    bool ontoAlpha = false;        // 32-bit destinations may have alpha, which counts for nothing
+    bool ontoAlpha = false;        // 32-bit destinations may have alpha, which is ignored
     bool emptyStaysOut = false;    // pixels of alpha 0 don't turn black when multiplied
     bool alphaAsItStands = false;  // without transparency and changes, alpha is copied instead of applied
 };
 
-// Draws rows of pixels under the draw state as it was when the painter was made. Copies, triangles and shapes only say
-// which pixels meet. A painter that is false would change nothing, and must not paint.
+// Draws rows of pixels under the draw state as it was when the painter was made. Blits, triangles and shapes only work
+// out which source pixels go where. A painter that converts to false would change nothing, and must not be used.
 class SpanPainter {
 public:
-    // Its rows hold pixels of the source, and of the blend image as weights.
+    // Paints from a source: its rows hold the source's pixels, and the blend image's as weights.
     SpanPainter(const MemImg& destination, const MemImg& source, bool transparent, const MemImg* blendImage,
                 const SpanCopyRules& rules = {});
-    // One colour: its rows need only a destination.
+    // Paints one colour: its rows need only a destination.
     SpanPainter(const MemImg& destination, uint32_t color);
 
     explicit operator bool() const { return function_ != nullptr; }

@@ -12,10 +12,10 @@ inline constexpr size_t spanOperationCount = 6;
 
 // What holds for all pixels of one draw.
 struct SpanSettings {
-    uint32_t inverted = 0;    // bits that are turned over in the source's colours
+    uint32_t inverted = 0;    // bits that are inverted in the source's colours
     bool brightened = false;  // whether `bright` counts
     uint8_t bright[3] = {};   // what the source's blue, green and red are multiplied by
-    uint8_t parameter = 0;    // how much the operation does; Copy and Multiply don't ask
+    uint8_t parameter = 0;    // the strength of the operation; Copy and Multiply ignore it
     // A source with alpha leaves out its pixels of alpha 0 and draws those of 255 unweighed. Any other source leaves
     // out its pixels of the colour `key`.
     bool transparent = false;
@@ -43,7 +43,8 @@ struct SpanFunctionSet {
     // By operation, by whether the source has alpha, and by whether there is brightness, inversion or a weight.
     SpanFunction rgb16[spanOperationCount][2][2], rgb32[spanOperationCount][2][2];
 };
-// The plain set runs on every processor. The others give the same results sooner on those that have their instructions.
+// The plain set runs on every processor. The others give the same results faster, on processors that have their
+// instructions.
 extern const SpanFunctionSet plainSpanFunctions;
 extern const SpanFunctionSet avx2SpanFunctions;
 extern const SpanFunctionSet avx512SpanFunctions;

@@ -154,7 +154,7 @@ private:
     }
 };
 
-// `modified`: with brightness, inversion or weights. Without, there is nothing to ask about them.
+// `modified`: with brightness, inversion or weights. Without it, the loop is compiled with no test for them.
 template <class Format, SpanOperation operation, bool withAlpha, bool modified>
 class SpanLoop {
 public:
@@ -187,7 +187,7 @@ private:
     // Where opaque pixels can't be weighed by anything, and aren't taken as they stand either.
     static constexpr bool canBeWhole = modified || multiplies || (adds && is16Bit);
 
-    // Without a look at what is below.
+    // Copies without reading the destination.
     static void CopyRows(const SpanSettings& settings, const SpanRows& rows) {
         const Pixels color = Pixels{} + static_cast<Pixel>(settings.color);
         const uint8_t* from = settings.solid ? reinterpret_cast<const uint8_t*>(&color) : rows.source;
@@ -237,7 +237,8 @@ private:
             std::memcpy(destination, pixels, count * sizeof(Pixel));
             return;
         }
-        // The last pixels at once may overlap those before them. They are made anew, from what was below.
+        // The last vector of pixels may overlap the one before it, so it is computed from the destination as it was
+        // before.
         const int last = count - pixelsAtOnce;
         const auto belowLast = Load<Pixels>(destination + last * sizeof(Pixel));
         for (int i = 0; i < last; i += pixelsAtOnce) {
@@ -279,7 +280,7 @@ private:
         if constexpr (operation == SpanOperation::Add) result = Format::Add(below, result);
         if constexpr (operation == SpanOperation::Subtract) result = Format::Subtract(below, result);
         if constexpr (withAlpha) {
-            // What moves by its alpha stays where it is at 0.
+            // An operation that interpolates by alpha leaves pixels of alpha 0 unchanged anyway.
             const bool leavesEmpty = (adds || multiplies) && !drawsEmpty;
             if (leavesEmpty && settings_.transparent && !allOpaque) {
                 result = Select(Format::AlphaOfEachChannel(alpha) == 0, below, result);
@@ -293,19 +294,19 @@ private:
     // What the channels of each pixel are scaled by.
     struct Weight {
         Lanes part;   // in 65536ths
-        Lanes whole;  // all bits, and a part of 0, for 65536 of them
+        Lanes whole;  // all bits set, with a `part` of 0, for a weight of exactly 1
         SignedLanes isOpaque;
 
         Lanes ByOpacity(Lanes opaque, Lanes others) const {
             return withAlpha ? Select(isOpaque, opaque, others) : opaque;
         }
-        // Both round down. The way may be negative.
+        // Both round down. `way`, a difference of two channels, may be negative.
         Lanes Of(Lanes value) const {
             const Lanes share = MultiplyHigh(value, part);
             return canBeWhole ? share + (value & whole) : share;
         }
         Lanes OfWay(Lanes way) const {
-            // The multiplication takes parts from 32768 on for negative ones, 65536 too low.
+            // The signed multiplication reads a part of 32768 or more as negative, 65536 too low; `low` corrects that.
             const auto low = (Lanes)((SignedLanes)part >> 15);
             return MultiplyHighSigned(way, part) + (way & (canBeWhole ? low | whole : low));
         }
@@ -367,7 +368,7 @@ private:
     Pixels inverted_, key_, color_;
     Lanes bright_[Format::groups];
     Lanes opaqueAlpha_;   // the alpha that counts as opaque, if any
-    Lanes forEachAlpha_;  // times the alpha gives the part, for all others
+    Lanes forEachAlpha_;  // times any other alpha gives the part
     Weight opaque_;
 };
 

@@ -5,7 +5,7 @@
 
 namespace qz {
 
-// Cuts a position toward zero. One that lies beyond every image stays beyond them.
+// Truncates a position toward zero, and clamps it to a range far larger than any image.
 int64_t ToTexelUnits(double value);
 
 // Copies a source that lies slanted on the destination: each row of pixels shows the texels along a line.
@@ -18,7 +18,8 @@ public:
 
     // From (x, y) on, `count` pixels to the right. Pixels whose texel lies outside the source stay as they are.
     void PaintLine(int x, int y, int count, TexelLine line) const;
-    // The whole source, as MemImgBlitRotated places it without mirroring. This one may be asked of a false painter.
+    // The whole source, as MemImgBlitRotated places it without mirroring. It may be called on a painter that converts
+    // to false.
     void PaintRotated(int x, int y, float angle, float scaleX, float scaleY) const;
 
 private:

@@ -56,7 +56,7 @@ public:
     bool grew = false, fell = false;  // in the last step: the short offset, the long one
 
 private:
-    // Steps before the next one that changes an offset. In thin ovals they are most by far.
+    // Skips the steps that change neither offset. In thin ovals these are by far the most.
     void SkipQuietSteps() {
         const int64_t perStep = 4 * shortOffset + 2;
         const int64_t steps = std::min((-next_ - 1) / perStep, (full_ - filled_ - 1) / shortRadius_);
@@ -122,7 +122,7 @@ void ForEachOvalPoint(int radiusX, int radiusY, Point point) {
 }
 
 // The same for a circle, whose eighths meet: the points on its diagonals may come twice, and the one of radius 0 comes
-// four times. Filled circles are filled ovals, but for radius 0.
+// four times. Filled circles are filled ovals, except for radius 0.
 template <class Point>
 void ForEachCirclePoint(int radius, Point point) {
     int64_t y = radius, next = 3 - 2 * y;

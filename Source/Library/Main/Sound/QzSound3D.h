@@ -4,7 +4,7 @@
 
 #include "QzSoundVoice.h"
 
-// Sounds that have a place in a room.
+// 3D sounds, which have a position in space.
 namespace qz {
 
 struct SoundVector {
@@ -17,7 +17,8 @@ struct SoundEmitter {
     float radius = 14;  // beyond it nothing is heard
 };
 
-// What lies inside the inner cone before the listener has the inner volume, what lies outside the outer one the outer.
+// A sound inside the inner cone in front of the listener has `innerVolume`; one outside the outer cone has
+// `outerVolume`.
 struct SoundListener {
     SoundVector position;
     SoundVector front{0, 0, 1};

@@ -23,7 +23,7 @@ struct SoundBuffer {
 // Nothing when the output has no voice for it. The samples are not in it yet; LoadSoundBuffer sees to that.
 std::optional<SoundBuffer> CreateSoundBuffer(const PcmFormat& format, std::shared_ptr<WaveDataBlock> block, bool is3D);
 
-// Another buffer for the same block, with the same volume, pan, frequency and place in the room.
+// Another buffer for the same block, with the same volume, pan, frequency and 3D position.
 std::optional<SoundBuffer> DuplicateSoundBuffer(SoundBuffer& source);
 
 // Copies the block into a voice that doesn't play from the block itself. Logs a failure.
@@ -33,7 +33,7 @@ int LoadSoundBuffer(SoundBuffer& buffer);
 std::optional<LockedSpans> LockSoundBuffer(SoundBuffer& buffer, int64_t offset, int64_t size);
 int UnlockSoundBuffer(SoundBuffer& buffer, const LockedSpans& spans);
 
-// Both go round the end of the buffer.
+// Both wrap around the end of the buffer.
 int WriteSoundBuffer(SoundBuffer& buffer, int64_t offset, std::span<const uint8_t> samples);
 int FillSilence(SoundBuffer& buffer, int64_t offset, int64_t size);
 
@@ -57,7 +57,7 @@ int GetSoundBufferPan(const SoundBuffer& buffer);
 int SetSoundBufferPan(SoundBuffer& buffer, int pan);
 int RefreshSoundBufferVolume(SoundBuffer& buffer);  // hands `volume` to the voice
 
-// For a 3D buffer; -1 for any other. A change below 0.001 is none. A buffer that plays follows at once.
+// For a 3D buffer; -1 for any other. A change below 0.001 is ignored. A buffer that plays follows at once.
 int SetSoundBuffer3DPosition(SoundBuffer& buffer, const SoundVector& position);
 int SetSoundBuffer3DRadius(SoundBuffer& buffer, float radius);
 int SetSoundBuffer3DVelocity(SoundBuffer& buffer, const SoundVector& velocity);

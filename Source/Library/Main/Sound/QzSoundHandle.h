@@ -22,14 +22,14 @@ struct SoundStreamEntry {
     std::optional<int64_t> loopStart;  // the sample at which the entry ends early
 };
 
-// The buffer that a stream plays round and round while it is refilled. Several streams may share one.
+// The buffer that a stream plays in a loop while it is refilled. Several streams may share one.
 struct StreamRing {
     SoundBuffer buffer;
     bool fromFile = false;  // a disk can keep a reader waiting, so more is read ahead
     int user = -1;          // the handle whose samples are in it
 };
 
-// A place in the ring where the sound goes back.
+// A place in the ring where the sound jumps back to its loop point.
 struct LoopJump {
     int64_t at = 0;  // counted like StreamFill::heard
     int64_t playPosition = 0;
@@ -44,7 +44,7 @@ struct StreamFill {
     std::optional<int64_t> end;   // counted like `heard`: from there on the ring holds silence
 };
 
-// Where a stream stands.
+// The position of a stream.
 struct StreamPlace {
     size_t entry = 0;
     int repeats = 0;                 // how often the entry has been finished
@@ -100,7 +100,7 @@ SoundHandle* CreateSoundHandle(bool is3D, bool keep);
 // A sound that has been loaded, once a load that was still running has finished; else null.
 SoundHandle* FindSound(int handle);
 
-// What `operation` gives for the sound, under the lock; -1 for a bad handle.
+// Runs `operation` on the sound under the lock, and gives its result; -1 for a bad handle.
 template <class Operation>
 auto WithSound(int handle, Operation operation) -> decltype(operation(std::declval<SoundHandle&>())) {
     if (!FindSound(handle)) return -1;

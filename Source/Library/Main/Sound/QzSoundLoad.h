@@ -4,8 +4,8 @@
 
 #include "QzSoundHandle.h"
 
-// From a file, or its image in memory, to a sound. Failures are logged. None of these wants its caller to hold the lock
-// of the sounds, so that other sounds go on while one is decoded.
+// From a file, or its image in memory, to a sound. Failures are logged. The callers don't hold the lock of the sounds,
+// so that other sounds go on while one is decoded.
 namespace qz {
 
 struct SoundLoadParams {
@@ -37,8 +37,8 @@ int LoadSoundImageWithParams(const SoundLoadParams& params, std::span<const uint
 int LoadSoundFromMemoryImageCore(SoundLoadParams params, SoundHandle& sound, std::span<const uint8_t> image,
                                  int bufferCount, int ringHost);
 
-// Adds a file to a stream that doesn't play, or makes an empty sound a stream. `params` learns the file's loop area.
-// 0 or -1; the sound keeps the entries that it had.
+// Adds a file to a stream that doesn't play, or makes an empty sound a stream. The file's loop area is stored in
+// `params`. 0 or -1; the sound keeps the entries that it had.
 int AddStreamSoundFile(SoundLoadParams& params, const std::u16string& path, uint8_t repeatCount, SoundHandle& sound,
                        int ringHost = -1);
 int AddStreamSoundImage(SoundLoadParams& params, std::span<const uint8_t> image, uint8_t repeatCount,

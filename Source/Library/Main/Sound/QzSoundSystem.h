@@ -8,7 +8,7 @@ int TerminateSoundDecoders();
 int InitializeSoundSystem();
 int ShutdownSoundSystem();
 int ReleaseCurrentMusic();
-int RunSoundThreadSteps();  // what the sound thread does, where there is no second processor for it
+int RunSoundThreadSteps();  // one pass of the sound thread's work; with one processor the pump calls it
 int ProcessAutoDeleteSounds();
 int UpdateMusicHandles();
 int HandleAudioDeviceChange();

@@ -13,7 +13,7 @@ inline constexpr int silentLevel = -10000;
 inline constexpr int maxPan = 10000;
 inline constexpr int maxLevelChannels = 8;
 
-// What its place in the room does to a 3D sound.
+// The effect of a 3D sound's position on its volume and pan.
 struct SpatialVolume {
     float factor = 1;
     float pan = 0;  // from -1, left, to 1
@@ -34,13 +34,15 @@ struct LevelAndPan {
     int level = 0, pan = 0;
 };
 
-// The levels of the first two channels where the sound stands in the room; the first for both without a place.
+// The left and right level: for a 3D sound the first two channels' levels with its position applied, else the first
+// channel's for both.
 SideLevels GetSideLevels(const VoiceVolume& volume);
 
-// The one level and pan that come to the same as two levels, limited to 0 at most, under a pan.
+// Combines a left and a right level, each limited to 0 at most, and a pan into the one level and pan that sound the
+// same.
 LevelAndPan CombineSideLevels(SideLevels levels, int pan);
 
-// A stretch of a buffer. It has a second span where it goes round the end.
+// A stretch of a buffer. It has a second span where it wraps around the end.
 struct LockedSpans {
     std::span<uint8_t> first, second;
 };

@@ -71,7 +71,7 @@ inline constexpr WinApiCall<&WinApiTable::lstrcpyW> WinLstrcpy;
 inline constexpr WinApiCall<&WinApiTable::lstrcpynW> WinLstrcpyn;
 inline constexpr WinApiCall<&WinApiTable::lstrlenW> WinLstrlen;
 
-// CoCreateInstance. A load has the main thread make the object, and waits for that.
+// CoCreateInstance. On a loader thread it has the main thread make the object, and waits for that.
 win::HRESULT WinCoCreateInstance(const win::GUID& classId, win::IUnknown* outer, win::DWORD context,
                                  const win::GUID& interfaceId, void** object);
 

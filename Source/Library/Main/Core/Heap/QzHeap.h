@@ -11,7 +11,7 @@
 #include "QzThread.h"
 
 // The heaps under the library's memory. A heap takes big pieces of memory and cuts them into blocks. Free blocks wait
-// in lists by size, 32 for each power of two, so that finding, cutting and joining blocks takes the same few steps
+// in lists by size, 32 for each power of two, so that finding, splitting and merging blocks takes the same few steps
 // however many there are. The functions on single blocks take no lock: their caller holds one. QzOwnHeap.h offers heaps
 // with other settings, which any thread may use.
 namespace qz {
@@ -35,7 +35,7 @@ inline constinit OsPages osPages;
 
 inline constexpr size_t blockAlignment = 16;  // every block begins at a multiple of it
 inline constexpr size_t largestBlock = size_t{1} << 46;
-inline constexpr uint32_t blockIdEnd = 1 << 24;  // where the numbers of blocks start again
+inline constexpr uint32_t blockIdEnd = 1 << 24;  // where the ids of blocks wrap around
 
 constexpr size_t RoundUp(size_t size, size_t unit) { return (size + unit - 1) / unit * unit; }
 inline uintptr_t AddressOf(const void* place) { return reinterpret_cast<uintptr_t>(place); }
@@ -59,7 +59,7 @@ struct alignas(blockAlignment) HeapMemory {
     }
 };
 
-// The highest bit of a size, and the five bits below that.
+// Names a free list by the highest bit of a size and the five bits below it.
 struct SizeClass {
     static constexpr int firstLevels = 48, secondBits = 5, secondLevels = 1 << secondBits;
     uint8_t first = 0, second = 0;
@@ -67,8 +67,8 @@ struct SizeClass {
 };
 SizeClass ClassOf(size_t blockSize);
 
-// Stands before every block, used or free, unless the heap keeps its tags apart. Whoever writes beyond his block
-// damages the guard that ends this tag or the one that ends the block.
+// The header of every block, used or free; it stands at the block's start unless the heap keeps its tags apart. A write
+// out of bounds damages the guard at the end of this tag or the one at the end of the block.
 struct MemTag {
     static constexpr uint32_t magicId = 'Q' | 'M' << 8 | 'E' << 16 | 'M' << 24;
     static constexpr uint64_t guardBytes = 0xAAAAAAAAAAAAAAAA;
@@ -87,7 +87,7 @@ struct MemTag {
     MemTag* nextFree = nullptr;
 
     // The thread that has the block writes these. Others read them only for the log.
-    std::atomic<size_t> userSize = 0;  // what was asked for; 0 while nobody uses the block
+    std::atomic<size_t> userSize = 0;  // the requested size; 0 while nobody uses the block
     std::atomic<std::source_location> caller = std::source_location();
     std::atomic<uint32_t> id = 0;
     std::atomic<uint16_t> time = 0;
@@ -112,11 +112,11 @@ constexpr size_t BlockSize(size_t userSize, bool separateTag = false) {
 }
 
 enum class HeapMode {
-    List,         // all free blocks wait in the first list, by their places, and the first that fits is taken
+    List,         // all free blocks wait in the first list, by address, and the first that fits is taken
     SizeClasses,  // free blocks wait in the lists of their sizes
 };
 
-// Records of the owner's, for a heap that must not write into the memory it shares out.
+// A pool of records that the heap's owner provides, for a heap that must not write into the memory it manages.
 template <class Record>
 struct HeapPool {
     Record* unused = nullptr;  // chained by `next`
@@ -182,9 +182,10 @@ struct Placement {
 MemTag* TakePlacedBlock(LibHeap& heap, size_t size, Placement placement);
 
 void ReleaseBlock(MemTag* tag);
-bool ResizeBlock(MemTag* tag, size_t size, size_t alignment);  // where it stands; false when that place won't do
+// In place; false when the block can't have that size or alignment there.
+bool ResizeBlock(MemTag* tag, size_t size, size_t alignment);
 
-// Shares out memory of the caller's, which stays his. 0, or -1 when it is too small or a pool is empty.
+// Adds memory to the heap; the caller keeps owning it. 0, or -1 when it is too small or a pool is empty.
 int InsertHeapMemory(LibHeap& heap, std::span<std::byte> pages);
 
 // Takes the memory at this address out again. 0; stops the process when the heap lacks it or uses any of it.
@@ -232,7 +233,7 @@ void LogMemoryTagInfo(MemTag& tag);     // a line, or nothing for a block that i
 int DumpHeapInfo(const LibHeap& heap);  // the line of every block in use; 0
 inline double Kilobytes(size_t size) { return static_cast<float>(size) / 1024; }
 
-// Writes the tag, when there is one, into the log and ends the process where it stands.
+// Writes the tag, when there is one, into the log and ends the process at once.
 [[noreturn]] void StopForDamage(MemTag* tag);
 
 template <class... Arguments>
@@ -247,7 +248,7 @@ template <class... Arguments>
                   operation);
 }
 
-// These three stop the process, in the name of `operation`, unless the block is what they ask for.
+// Each of these three checks the block, and on a fault stops the process with `operation` in the log.
 inline void RequireTag(MemTag* tag, const char16_t* operation) {
     if (tag->magic == MemTag::magicId) return;
     StopForDamage(nullptr,
@@ -263,7 +264,7 @@ inline void RequireInUse(MemTag* tag, const char16_t* operation, const char16_t*
     StopForDamage(tag, u"%s Error : 解放済みのメモリに対して%sとしました", operation, attempt);
 }
 
-// What was asked for of a block in use. Anything else stops the process.
+// The requested size of a block in use. An invalid or freed block stops the process.
 inline size_t GetAllocSize(MemTag* tag) {
     RequireTag(tag, u"GetAllocSize");
     RequireInUse(tag, u"GetAllocSize", u"確保メモリサイズの取得を行おう");

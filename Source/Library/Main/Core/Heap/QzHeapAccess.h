@@ -3,8 +3,8 @@
 #include <cstddef>
 #include <span>
 
-// In builds with the address sanitizer, whoever leaves his own bytes in a heap is stopped at that very access. In all
-// others these functions do nothing.
+// In builds with the address sanitizer, an access outside a heap block's own bytes stops the process. In all other
+// builds these functions do nothing.
 #if defined(__SANITIZE_ADDRESS__)
 #include <sanitizer/asan_interface.h>
 #include <sanitizer/lsan_interface.h>
@@ -17,7 +17,7 @@ namespace qz {
 inline void ForbidAccess(const void* start, size_t size) { __asan_poison_memory_region(start, size); }
 inline void AllowAccess(const void* start, size_t size) { __asan_unpoison_memory_region(start, size); }
 
-// What blocks in these pages point to is no leak.
+// Lets the leak check follow the pointers that are stored in these pages.
 inline void AddLeakRoots(std::span<std::byte> pages) { __lsan_register_root_region(pages.data(), pages.size()); }
 inline void RemoveLeakRoots(std::span<std::byte> pages) { __lsan_unregister_root_region(pages.data(), pages.size()); }
 

@@ -18,10 +18,11 @@ MemTag* FindFreeBlock(const LibHeap& heap, size_t blockSize);
 // In list mode, the free block that this one has to follow, or null.
 MemTag* FindFreeBlockBefore(const LibHeap& heap, const MemTag* tag);
 
-// Counts a block that is in no list as used, after cutting off what it has too much.
+// Marks a block that is in no free list as used, after splitting off its excess.
 void UseBlock(LibHeap& heap, MemTag* tag, size_t blockSize);
 
-// Takes memory from the provider for `need` bytes in a block of `blockSize`. The free block that fills it, or null.
+// Takes memory from the provider for `need` bytes in a block of `blockSize`. Gives the free block that covers the new
+// memory, or null.
 MemTag* GrowHeap(LibHeap& heap, size_t need, size_t blockSize);
 void RemoveHeapMemory(HeapMemory* memory);
 

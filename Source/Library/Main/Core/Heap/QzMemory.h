@@ -18,7 +18,7 @@ void* AllocLibMemoryZeroed(size_t size, std::source_location caller = std::sourc
 void* ReallocLibMemory(void* block, size_t size, std::source_location caller = std::source_location::current());
 
 // The same at a multiple of `alignment`, which counts as 16 when it is less. With `noDump` the log never shows the
-// block, so that it can't give away what a game keeps hidden.
+// block, so that it can't give away what a game keeps encrypted.
 void* AllocLibMemoryAligned(size_t size, size_t alignment, bool noDump = false,
                             std::source_location caller = std::source_location::current());
 void* ReallocLibMemoryAligned(void* block, size_t size, size_t alignment,
@@ -27,11 +27,11 @@ void* ReallocLibMemoryAligned(void* block, size_t size, size_t alignment,
 void FreeLibMemory(void* block);
 
 int GetLibMemoryBlockCount();
-size_t GetLibMemoryTotalSize();  // the sum of what was asked for
+size_t GetLibMemoryTotalSize();  // the sum of the requested sizes
 void LogLibMemoryTotal();
 
 int DumpLibMemory();   // lists every block in the log
-int CheckLibMemory();  // returns only when both heaps are sound; a damaged one stops the process
+int CheckLibMemory();  // returns only when both heaps are intact; a damaged one stops the process
 int TickLibMemory();   // once a frame
 
 // Gives everything back, blocks in use as well. The next allocation starts anew.

@@ -3,14 +3,14 @@
 #include <atomic>
 #include <cstdint>
 
-// Watching the library's memory, for whoever hunts a leak or a stray write.
+// Debugging aids for the library's memory, to find a leak or a stray write.
 namespace qz {
 
 struct LibMemoryDebug {
-    bool logAll = false;    // the line of each block that is allocated, resized or freed
-    int64_t logSize = 0;    // that line for blocks of this size alone; negative for all
-    bool logTotal = false;  // the total after each of these calls
-    bool checkAll = false;  // CheckLibMemory in each of them
+    bool logAll = false;    // logs each block that is allocated, resized or freed
+    int64_t logSize = 0;    // limits that to blocks of this size; negative for all
+    bool logTotal = false;  // logs the total after each of these calls
+    bool checkAll = false;  // runs CheckLibMemory in each of them
     bool operator==(const LibMemoryDebug&) const = default;
 };
 void SetLibMemoryDebug(const LibMemoryDebug& settings);

@@ -2,9 +2,8 @@
 
 #include "QzHeap.h"
 
-// A heap that somebody sets up for himself, perhaps over memory of his own. A block is named by its tag, and its bytes
-// begin at `tag->user`. Any thread may call these functions. Misuse of a block stops the process, with the reason in
-// the log.
+// A private heap, perhaps over memory that its owner provides. A block is named by its tag, and its bytes begin at
+// `tag->user`. Any thread may call these functions. Misuse of a block stops the process, with the reason in the log.
 namespace qz {
 
 struct HeapSettings {
@@ -14,7 +13,7 @@ struct HeapSettings {
     size_t growthUnit = 0;
     std::span<std::byte> firstMemory;
 
-    // With separate tags the heap writes nothing into the memory that it shares out, but into these two arrays.
+    // With separate tags the heap writes nothing into the memory that it manages, but into these two arrays.
     bool separateTags = false;
     std::span<MemTag> tags;
     std::span<HeapMemory> memories;

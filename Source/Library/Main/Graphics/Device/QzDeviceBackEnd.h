@@ -21,7 +21,7 @@ struct Surface {
     int face = 0, mipLevel = 0;
     bool operator==(const Surface&) const = default;
 };
-// That of a graph's first texture or of a shadow map; the screen for everything else.
+// The surface of a graph's first texture or of a shadow map; the screen for everything else.
 Surface FindSurface(const RenderTarget& target);
 
 // Pixels on their way into one picture of a texture. They have the texture's format.
@@ -39,7 +39,7 @@ struct MaskSurfaces {
     std::unique_ptr<DeviceTexture> screen;  // a render target, which takes the masked draws
 };
 
-// The end of a masked draw. The area is the same pixels of all three surfaces.
+// The copy that ends a masked draw. `area` is the same rectangle in all three surfaces.
 struct MaskedCopy {
     const DeviceTexture& drawn;
     const DeviceTexture& mask;
@@ -66,13 +66,13 @@ struct FilterDraw {
 // it has a device, and with an empty batch.
 class DeviceBackEnd : public GraphicsBackEnd {
 public:
-    // For the state cache of a back end, and for whoever draws past the batch.
+    // For the state cache of a back end, and for draws that bypass the batch.
 
     // Draws what waits in the batch, and then the pending model.
     int FlushDrawBatch() final;
 
-    // The rule of every setter: nothing for a value that stands already, else the batch is drawn and the value stored.
-    // True when it is to be sent.
+    // The rule of every setter: an unchanged value does nothing; else the batch is drawn and the value stored. True
+    // when the caller must send it to the device.
     template <class Value>
     bool ChangeState(Value& cached, const std::type_identity_t<Value>& value) {
         if (cached == value && !reapplying) return false;
@@ -98,7 +98,7 @@ public:
     // The bright colour and the strength of the blend mode, as vertices carry them.
     uint32_t DrawColor() const { return drawColor_; }
 
-    // The texture is about to go: draws the batch if that uses it.
+    // The texture is about to be destroyed: draws the batch if that uses it.
     void ForgetTexture(const DeviceTexture& texture);
 
     // Binds slot 0, its depth buffer and the viewport again, after something else was drawn on.
@@ -109,8 +109,8 @@ public:
     // A grid of vertices, row by row, drawn at once as strips. -1 for a side below 2 and for over 499 columns.
     int DrawVertexGrid(std::span<const GraphVertex> vertices, int columns, int rows);
 
-    // Gives the device up, makes a new one, and brings back all that lived on the old one. With `change` the new one
-    // has another screen; without, the input starts anew too on Direct3D 9.
+    // Gives the device up, makes a new one, and brings back all that lived on the old one. `change` is a new screen
+    // mode for it. Without one, Direct3D 9 also restarts the input system.
     int RestoreOrChangeDevice(const std::optional<DisplayMode>& change);
 
     // The front end's calls.
@@ -177,7 +177,7 @@ public:
     virtual int SetMaterial(const Material& material) = 0;
     // The viewport, and the matrix that takes pixels of the target into it. The area is never empty.
     virtual int ApplyDrawArea(const RECT& area, const Matrix& areaMatrix) = 0;
-    virtual int ApplyProjection(const Matrix& projection) = 0;  // with the area's matrix worked in
+    virtual int ApplyProjection(const Matrix& projection) = 0;  // already multiplied by the area's matrix
 
     // The memory for the next batch; empty when it can't be had. A batch that is dropped is never drawn: the next call
     // may give the same memory again.
@@ -271,7 +271,7 @@ private:
     bool targetHasAlpha_ = false;
     std::optional<MaskSurfaces> masks_;
 
-    bool reading_ = false;  // a view of ReadSurface is out
+    bool reading_ = false;  // a view from ReadSurface is in use
     BaseImage joinedView_;  // of a lock that reaches over several textures
 };
 

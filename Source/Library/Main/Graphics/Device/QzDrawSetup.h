@@ -17,7 +17,8 @@ struct DeviceTexture : DeviceObject {
 };
 inline DeviceTexture* TextureOf(const TexturePart& part) { return static_cast<DeviceTexture*>(part.texture.get()); }
 
-// What a draw says of itself. Where a flag lets a setting of the draw state count, that setting is off without it.
+// The flags that describe a draw. A setting of the draw state that has a flag here applies only to draws with that
+// flag.
 using PrepareDrawFlags = uint32_t;
 namespace drawFlag {
 enum : PrepareDrawFlags {
@@ -41,13 +42,13 @@ enum : PrepareDrawFlags {
 };
 }  // namespace drawFlag
 
-// The flags that tell of a graph's image.
+// The flags that describe a graph's image.
 inline PrepareDrawFlags DrawFlagsOf(const GraphSource& source) {
     return drawFlag::graph | (source.format.hasAlpha ? drawFlag::graphHasAlpha : PrepareDrawFlags{}) |
            (source.format.hasAlphaTest ? drawFlag::graphHasAlphaTest : PrepareDrawFlags{});
 }
 
-// Both by the numbers of Direct3D, which are the same in 9 and 11.
+// Factors and operations have the numbers of Direct3D, which are the same in 9 and 11.
 enum class BlendFactor : uint8_t {
     Zero = 1,
     One,
@@ -84,8 +85,8 @@ inline constexpr int colorKindCount = 7;
 struct BlendRow {
     ColorKind kind = ColorKind::Plain;
     bool enabled = false;
-    BlendEquation color, alpha;  // that for alpha has only factors of alpha
-    bool separateAlpha = false;  // where a device may use the equation of the colours for alpha too, it must not
+    BlendEquation color, alpha;  // the equation for alpha uses only alpha factors
+    bool separateAlpha = false;  // alpha needs its own equation and can't share that of the colours
     bool testsAlpha = false;     // pixels without alpha are left out
     bool operator==(const BlendRow&) const = default;
 };
@@ -161,7 +162,7 @@ struct DrawInputs {
     const DeviceTexture* texture = nullptr;
     const DeviceTexture* blendTexture = nullptr;
     bool targetHasAlpha = false;
-    bool alwaysModulates = true;  // to multiply by white costs the device nothing
+    bool alwaysModulates = true;  // multiplying by white costs the device nothing
 };
 
 // Nothing when the draw state holds a custom blend that doesn't exist. With drawFlag::keepDrawSettings the settings are

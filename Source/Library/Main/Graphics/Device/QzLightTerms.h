@@ -14,7 +14,7 @@ struct LightTerms {
     Vector position, direction;
     float rangeSquared;
     float outerCosine;  // of half the outer cone
-    float coneScale;    // takes a cosine less that one to 1 at the inner cone
+    float coneScale;    // 1 / (the inner cone's cosine - the outer one's)
 };
 LightTerms ComputeLightTerms(const LightParam& light, const Matrix& view);
 
@@ -37,8 +37,8 @@ ShadowTerms ComputeShadowTerms(int slot);
 // 255. The result is opaque.
 ColorRGBA RGBToMaxBrightness(int red, int green, int blue);
 
-// A volume that holds it for every second value of red (along a row), green and blue, as 0xFFRRGGBB. The pitches are
-// bytes.
+// Fills a volume texture with RGBToMaxBrightness for every second value of red (along a row), green and blue, as
+// 0xFFRRGGBB. The pitches are bytes.
 inline constexpr int brightnessVolumeSide = 128;
 void FillBrightnessVolume(uint8_t* texels, size_t rowPitch, size_t slicePitch);
 

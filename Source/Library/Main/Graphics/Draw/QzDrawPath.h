@@ -12,7 +12,7 @@
 // The way of every draw from its arguments to the back end.
 namespace qz {
 
-// Positions come from games. They are cut toward zero and kept where sums of them can't overflow.
+// Positions come from games. They are truncated toward zero and clamped so that sums of them can't overflow.
 inline constexpr int farthestPixel = 1 << 29;
 inline float KeepNearF(float value) {
     return std::clamp<float>(value == value ? value : 0, -farthestPixel, farthestPixel);
@@ -26,8 +26,8 @@ inline POINT KeepNear(POINT point) {
 
 inline PointF ToFloat(POINT point) { return {static_cast<float>(point.x), static_cast<float>(point.y)}; }
 
-// Quadrangles reach a device as they are. On one whose whole numbers are the middles of pixels, this lays corners that
-// are meant as borders of pixels onto them.
+// Quadrangles reach a device unchanged. Where whole coordinates are the centres of pixels, as in Direct3D 9, this
+// shifts a corner by half a pixel so that it lies on a pixel's border.
 inline PointF ToDeviceCorner(PointF corner) {
     return graphicsSystem.device.pixelCentersAligned ? corner : PointF{corner.x - 0.5f, corner.y - 0.5f};
 }
@@ -46,7 +46,7 @@ RECT BoundsOf(int margin, const Points&... points) {
 // The margin around triangles. They include their last column, and a row more when they begin above row 0.
 inline constexpr int triangleMargin = 2;
 
-// Around a graph with its top left at `corner`.
+// The bounds of a graph with its top left at `corner`.
 inline RECT BoundsOf(const GraphRecord& graph, POINT corner, int margin = 0) {
     const auto [x, y] = KeepNear(corner);
     return {x - margin, y - margin, x + graph.width + margin, y + graph.height + margin};
@@ -70,7 +70,8 @@ int DrawShape(const RECT& bounds, Draw draw) {
     return DrawInBracket([&] { return bounds; }, draw);
 }
 
-// The blend image that is selected. False when the graph can't be drawn with it: software needs it as large as that.
+// Finds the selected blend image. False when the graph can't be drawn with it: in software it must be at least as large
+// as the graph.
 bool FindBlendGraph(const GraphRecord& graph, const GraphRecord*& blendGraph);
 
 // `bounds` and `draw` are handed the graph.

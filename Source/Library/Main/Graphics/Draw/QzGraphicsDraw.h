@@ -20,8 +20,8 @@ inline bool NeedsDrawBracket() {
     return maskScreen.active || (drawState.blendMode == BlendMode::Subtract && !graphicsSystem.device.subtracts);
 }
 
-// Around a draw on the back end: what the mask screen and devices that can't subtract need. `area` is what the draw may
-// touch.
+// Wraps a draw in the steps that the mask screen, and subtraction on devices that lack it, need before and after.
+// `area` is what the draw may touch.
 class DrawBracket {
 public:
     explicit DrawBracket(const RECT& area);

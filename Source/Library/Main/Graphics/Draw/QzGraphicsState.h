@@ -27,8 +27,8 @@ int ReapplyDrawAreaAndCamera();            // as after a change of the draw targ
 int RestoreDrawTargetDepthBuffer();        // binds the depth buffer that belongs to the draw target
 int SelectShadowMapTarget(int shadowMap);  // a step of BeginShadowMapDraw
 
-// To draw something else and come back: blend mode, colours, filter, texture addressing, culling, target, area and
-// camera.
+// Saves and restores, around an unrelated draw: blend mode, colours, filter, texture addressing, culling, target, area
+// and camera.
 struct DrawStateSnapshot {
     DrawState draw;
     CameraState camera;
@@ -45,25 +45,27 @@ int SetTextureAddressMode(TextureAddress u, TextureAddress v, int stage);  // -1
 
 int SetMaxAnisotropy(int anisotropy);
 
-int SetGraphFilterSwitch(bool on);  // is only kept
+int SetGraphFilterSwitch(bool on);  // only stores it; nothing depends on it
 
 // These count for 3D draws.
 int SetCullMode(CullMode mode);
 int EnableZBuffer3D(bool enable);
 int EnableFog(bool enable);
 int SetFog(const Fog& fog);
-int FlushFogEnable();  // before a draw that sets the device by itself
+int FlushFogEnable();  // sends the fog's switch, for a draw that sets the device itself
 
-// The blend image of the following draws: its pixels above the border show, fading in over the range. Below 1: none.
+// The blend image of the following draws: its pixels above the border show, fading in over the range. A `graph` below 1
+// selects none.
 int SelectBlendGraph(int graph, int borderPosition = 0, int borderRange = 0);
 int SetBlendGraphState(BlendGraphSetting setting);  // of either kind
 
 // The slots after the first are for devices that draw on several targets at once. Slot 0 is the draw target.
 int SetRenderTargetSlot(int slot, const RenderTarget& target);
 
-// A handle; only with a device. The code is not needed afterwards. `asynchronous`: the shader is made by a load job,
-// as that of the second function is while GetUseAsyncLoadFlag says so.
+// Makes a shader and gives its handle; fails without a device. The code is not needed afterwards. With `asynchronous` a
+// load job makes it.
 int CreateShaderFromBytes(ShaderKind kind, std::span<const uint8_t> code, bool asynchronous = false);
+// The same for a pixel shader, asynchronously while GetUseAsyncLoadFlag says so.
 int CreatePixelShaderFromBytes(std::span<const uint8_t> code);
 inline ShaderRecord* LookupShader(int shader) { return FindLoadedRecord<ShaderRecord>(shader); }
 

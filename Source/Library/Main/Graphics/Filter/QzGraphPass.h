@@ -19,7 +19,7 @@ struct GraphPass {
     int Height() const { return area.bottom - area.top; }
 };
 
-// These two go to a back end. Their area is not empty, and what it becomes fits into the destination.
+// These two go to a back end. Their area is not empty, and the result fits into the destination.
 struct GraphFilterPass : GraphPass {
     const GraphFilter& filter;
 };
@@ -32,8 +32,8 @@ struct GraphBlendPass : GraphPass {
 RECT AreaOfPicture(int handle);  // all of a graph, a shadow map or a screen; empty for anything else
 bool CanRunGraphPass(int source, int destination, const RECT& area);
 
-// Brings a movie on the source up to date, and cuts the pass to what lies in both pictures when every `divisor` pixels
-// become one. Nothing when no pixel is left.
+// Brings a movie on the source up to date, and clips the pass to both pictures, for a result that is `divisor` times
+// smaller. Nothing when no pixel is left.
 std::optional<GraphPass> BeginGraphPass(const GraphPass& pass, int divisor);
 
 // For the passes that the processor computes. `target` is a graph or the back screen.

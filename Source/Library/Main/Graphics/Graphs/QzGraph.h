@@ -12,8 +12,8 @@ inline GraphRecord* LookupGraph(int graph) { return FindLoadedRecord<GraphRecord
 
 int MakeGraphWithSettings(const GraphCreateSettings& settings, int width, int height, bool asynchronous = false);
 int MakeGraphFromBaseImage(const BaseImage& image, const BaseImage* alphaImage = nullptr);  // always at once
-// As a load: by a job while GetUseAsyncLoadFlag says so, and with a copy kept for the day the device is lost. With
-// `reusedGraph` it is a reload of that one, which gives 0.
+// Makes a graph as a load does: by a job while GetUseAsyncLoadFlag says so, and with a copy kept to restore it after a
+// lost device. With `reusedGraph` it reloads that graph and gives 0.
 int BuildGraphFromBaseImage(const BaseImage& image, const BaseImage* alphaImage = nullptr, int reusedGraph = -1);
 int CreateDerivedGraphF(const RectF& part, int graph);  // `part` may lie between pixels
 int GetWhiteGraph();                                    // 8 x 8, made when first asked for
@@ -21,19 +21,21 @@ int GetWhiteGraph();                                    // 8 x 8, made when firs
 // The steps of making a graph. A load hands out the handle first and gives it its image later.
 int NewGraphHandle(const GraphCreateSettings& settings);
 std::shared_ptr<GraphSource> MakeGraphSource(const GraphCreateSettings& settings, int width, int height);  // or null
-int SetupGraph(GraphRecord& graph, std::shared_ptr<GraphSource> source);  // to show all of it; -1 for null
+// The graph shows the whole source; -1 for a null one.
+int SetupGraph(GraphRecord& graph, std::shared_ptr<GraphSource> source);
 int SetupDerivedGraph(GraphRecord& graph, const std::shared_ptr<GraphSource>& source, const RectF& part);
 
 int QueryGraphTextureSize(int graph, int* width, int* height);
-bool IsGraphRenderTexture(int graph);                            // with several samples a pixel
+bool IsGraphRenderTexture(int graph);                            // whether it is multisampled
 SIZE CalcMipLevelSize(int width, int height, int level);         // at least 1 x 1
 std::optional<SIZE> FindTargetSize(const RenderTarget& target);  // nothing for what is no graph, screen or shadow map
 
-int SetGraphDeletedFlag(int graph, int* flag);  // 0 now, 1 when the graph is deleted; null: no more
+// `*flag` becomes 0 now and 1 when the graph is deleted; null cancels that.
+int SetGraphDeletedFlag(int graph, int* flag);
 int SetGraphLibraryOwned(int graph, bool owned);
 int DeleteLibraryOwnedGraphs();
 
-// Fills a graph from (x, y) of a picture on, and keeps the picture for the day the device is lost.
+// Fills a graph from (x, y) of a picture on, and keeps the picture to restore it after a lost device.
 int TransferBitmapToGraph(const BaseImage& image, const BaseImage* alphaImage, int x, int y, int graph);
 // Puts a rectangle of a picture at (x, y) of a graph. What lies outside either of them is left out.
 int TransferBaseImageToGraph(const RECT& area, int x, int y, int graph, const BaseImage& image,
@@ -42,14 +44,15 @@ int TransferBaseImageToGraph(const RECT& area, int x, int y, int graph, const Ba
 // `source`: a graph or a screen. The rectangle must lie within it and fit into the destination.
 int CopyGraphArea(const RenderTarget& source, const RECT& area, int x, int y, int destination);
 
-// A view of a rectangle of a draw target, until it is unlocked. One at a time. Without a target the current one.
+// A view of a rectangle of a draw target, until it is unlocked. Only one lock at a time. A null `target` means the
+// current one.
 int LockDrawTargetPixels(const RECT& area, BaseImage& view, const RenderTarget* target = nullptr);
 int UnlockDrawTargetPixels();
 int GetDrawTargetPixel(int x, int y);  // as the target stores it; -1 outside
 int CopyDrawTargetToBaseImage(int x1, int y1, int x2, int y2, BaseImage& image, int x = 0, int y = 0);
 
 // After the device was lost.
-int RunGraphRestoreHandler();  // the one that is installed, and then the fonts
+int RunGraphRestoreHandler();  // runs the installed handler, then rebuilds the fonts
 int RestoreGraphicsDevice();   // once all queued loads have run
 
 int RegisterGraphType();

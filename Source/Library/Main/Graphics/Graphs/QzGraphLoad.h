@@ -26,7 +26,7 @@ struct KeptPicture {
 PictureOrigin OriginOfFile(const char* path, bool mirror);
 PictureOrigin OriginOfBytes(std::span<const uint8_t> bytes, std::span<const uint8_t> alphaBytes, bool mirror);
 
-// A load when its picture has been read.
+// The state of a load once its picture has been read.
 struct LoadedPicture {
     const PictureOrigin& origin;
     const GraphPicture* picture;  // null when it can't be read
@@ -43,7 +43,7 @@ int RunGraphLoad(std::span<const int> graphs, GraphAge age, const PictureOrigin&
 std::shared_ptr<GraphSource> MakeLoadedSource(const LoadedPicture& loaded);
 // An image that shows the frames of a movie, or null with a line in the log.
 std::shared_ptr<GraphSource> MakeMovieSource(const ImageSource& source);
-// Loads with settings of their own, always at once, and with a copy kept for the day the device is lost. They fill
+// Loads with settings of their own, always at once, and with a copy kept to restore them after a lost device. They fill
 // `graph`, which must have the picture's size, or a new graph when that is -1, and give its handle.
 int MakeGraphFromBaseImageWithSettings(const GraphCreateSettings& settings, const BaseImage& image,
                                        const BaseImage* alphaImage = nullptr, int graph = -1);
@@ -61,7 +61,8 @@ int TransferToImage(GraphSource& destination, const PicturePlace& place, const B
                     const BaseImage* alphaImage, bool colorKeyTransparency);
 int TransferAndKeep(GraphSource& destination, const PicturePlace& place, const LoadedPicture& loaded);
 
-// After a transfer. Software never loses its images, so it keeps nothing.
+// Remembers a transferred picture, to restore it after a lost device. Software never loses its images, so it keeps
+// nothing.
 int KeepPicture(GraphSource& destination, const PicturePlace& place, const PictureOrigin& origin,
                 bool colorKeyTransparency);
 

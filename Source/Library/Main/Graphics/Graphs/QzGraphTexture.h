@@ -8,17 +8,18 @@
 // How images lie in the textures of a device.
 namespace qz {
 
-// The textures that one side of an image takes, from the left or the top. `maximum` 0: what the device allows.
+// The sizes of the textures that one side of an image is split into, from the left or the top. `maximum` 0: what the
+// device allows.
 std::vector<int> SplitTextureSizes(int size, int maximum, bool blocks);
 
-// Chooses format and textures of an image, which the back end then makes. False when a render target, which must be one
-// texture, or an image of more than 256 would come out.
+// Chooses format and textures of an image, which the back end then makes. False when a render target would need more
+// than one texture, or another image more than 256.
 bool SplitIntoTextures(GraphSource& source, const GraphCreateSettings& settings);
 
-// What of each texture a part of the image shows.
+// The tiles of a part of the image: what it shows of each texture.
 std::vector<GraphTile> MakeGraphTiles(const GraphSource& source, const RectF& part);
 
-// What a copy of a picture to an image leaves in one of its textures.
+// The share of a copy, from a picture to an image, that falls into one of the image's textures.
 struct TextureBlit {
     RECT source;       // in the picture
     RECT destination;  // in the texture

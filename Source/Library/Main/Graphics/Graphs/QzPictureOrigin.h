@@ -22,7 +22,7 @@ struct GraphPicture {
 struct PictureOrigin {
     ImageSource source{std::span<const uint8_t>()};
     std::span<const uint8_t> alphaBytes{};  // for a source in memory; may be empty
-    const BaseImage* image = nullptr;       // if given, `source` counts for nothing
+    const BaseImage* image = nullptr;       // if given, `source` is ignored
     const BaseImage* alphaImage = nullptr;
     bool loadAlphaFile = false;  // for a source that is a file
     bool mirror = false;
@@ -31,7 +31,8 @@ struct PictureOrigin {
     bool IsFile() const { return !image && !source.fromMemory; }
 };
 
-// One that outlasts the caller's memory and the current directory. Nothing, with a line in the log, without memory.
+// A copy of the origin that depends on neither the caller's memory nor the current directory. Nothing, with a line in
+// the log, when memory runs out.
 std::optional<PictureOrigin> MakeLastingOrigin(const PictureOrigin& origin);
 
 // Nothing when it can't be read, and for an alpha picture of another size. It may borrow the origin's pixels.

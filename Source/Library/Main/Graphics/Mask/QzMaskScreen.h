@@ -45,8 +45,8 @@ int RestoreMaskScreen();         // makes it again, empty, on a new device
 int BeginMaskedDraw(const RECT& area);
 int EndMaskedDraw();
 
-// A masked draw over the whole draw area that stays open, if the mask screen is active and none is open yet. Whatever
-// needs the target as it is ends it first.
+// Opens a masked draw over the whole draw area and leaves it open, if the mask screen is active and none is open yet.
+// Code that needs the target's real pixels ends it first.
 int BeginPendingMaskedDraw();
 int EndPendingMaskedDraw();
 

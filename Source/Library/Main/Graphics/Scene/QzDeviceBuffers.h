@@ -8,7 +8,7 @@
 #include "QzMath.h"
 
 // The handles of what only devices hold: buffers of vertices, indices and constants, and shadow maps. Their objects on
-// the device go with their records.
+// the device are released with their records.
 namespace qz {
 
 struct DeviceBufferRecord : HandleHeader {
@@ -46,7 +46,7 @@ struct ShadowMapRecord : HandleHeader {
 
     Vector areaMinimum{-1, -1, -1}, areaMaximum{1, 1, 1};
     Vector direction{0, -1, 0};  // of the light
-    Matrix view, projection;     // they follow from these three
+    Matrix view, projection;     // derived from the area and the direction
 
     float depthAdjustment = 0.002f;   // how far behind the stored depth a shadow begins,
     float fadeWidth = 0.0007f;        // and over what depth it fades in

@@ -43,7 +43,7 @@ int SetUserProjectionMatrixD(const MatrixD& matrix);
 int ApplyWorldMatrix(const Matrix& matrix);
 int ApplyViewMatrix(const Matrix& matrix);
 
-// These two go to the device without being kept: the next FlushPendingMatrices sends the kept ones again.
+// These two send a matrix to the device without storing it: the next FlushPendingMatrices sends the stored one again.
 int ApplyWorldMatrixOnce(const Matrix& matrix);
 int SetTextureMatrix(bool used, const Matrix& matrix, int stage);  // -1: all stages
 
@@ -54,11 +54,11 @@ struct TextureTransform {
 };
 int SetTextureTransform(const TextureTransform& transform);
 
-// Before a draw of pixels: puts the projection for them in force.
+// Before a 2D draw: selects the projection for coordinates in pixels.
 void UseScreenProjection();
-// Before any draw: sends the kept texture matrix, if the device has another.
+// Before any draw: sends the stored texture matrix, if the device has another.
 void FlushTextureMatrix();
-// Before a 3D draw: puts the camera's projection in force, and sends the kept matrices that the device lacks.
+// Before a 3D draw: selects the camera's projection, and sends the stored matrices that the device lacks.
 void FlushPendingMatrices(bool skipWorld = false);
 void ResendMatrices();  // to a new device
 // From view space, or from pixels while their projection is in force, to pixels of the draw target.
@@ -75,12 +75,12 @@ CameraAngles DeriveCameraAnglesFromView();
 Matrix GetScreenProjection(const RECT& area = drawState.area);
 
 VectorD ProjectWorldToScreenD(const VectorD& point);       // with the depth as z
-VectorD ScreenToWorldD(double x, double y, double depth);  // all -1 when there is no way back
-// Whether a box lies wholly outside one side of what the draw area shows of space.
+VectorD ScreenToWorldD(double x, double y, double depth);  // all -1 when the matrices can't be inverted
+// Whether a box lies wholly outside one plane of the draw area's view frustum.
 bool ComputeBoxFrustumCodes(const std::array<Vector, 8>& corners);
 void InvalidateFrustum();  // the draw area has changed
 
-// From the table of sines; exact beyond 10 radians.
+// Looks the angle up in the table of sines; beyond 10 radians it computes them.
 SineCosine<float> SinCosByTable(float angle);
 
 }  // namespace qz

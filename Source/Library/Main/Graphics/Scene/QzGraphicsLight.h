@@ -46,7 +46,7 @@ bool TakeMaterialChange();  // whether it has changed since the last call
 int CreateLightRecord(const LightParam& parameters = {});  // a handle of its own kind, or -1
 int CreateDirectionalLight(const Vector& direction);
 int RemoveLightHandle(int light);
-int RemoveAllLightHandles();  // but for the default light
+int RemoveAllLightHandles();  // except the default light
 
 int StartLights();  // with the default light alone, when the graphics start
 int EndLights();

@@ -26,13 +26,14 @@ struct ScreenChange {
 int ChangeScreenMode(const ScreenChange& change);
 DisplayMode ReadScreenMode();
 void StoreScreenMode(const DisplayMode& mode);  // only stores: for a back end that is about to make its screen
-void CompleteScreenSettings();                  // gives a size and a depth that nobody has asked for their defaults
+void CompleteScreenSettings();                  // fills in the default size and depth where none was asked for
 void ForgetRefreshRate();                       // after the display has refused it
 SIZE GetScreenSizeSetting();                    // 640 x 480 while none is set
 
-int CollectDisplayInfo();               // looks for the displays anew
-void ForgetDisplays();                  // they are looked for again when somebody asks
-const DisplayInfo& GetTargetDisplay();  // the chosen one, or the primary one; without a list the desktop, without modes
+int CollectDisplayInfo();  // looks for the displays anew
+void ForgetDisplays();     // they are looked for again when somebody asks
+// The chosen display, or else the primary one. Without a list of displays it describes the desktop, with no modes.
+const DisplayInfo& GetTargetDisplay();
 
 FullScreenFit GetFullScreenFitModeInUse();
 bool IsFittedFullScreen();
@@ -42,13 +43,13 @@ RECT ComputeFullScreenViewRect();   // where full screen shows the picture in it
 int SetDisplayModeForFullScreen();
 int RestoreDesktopMode();
 
-int PresentBackScreen();      // also after the window was covered
-int PresentBackScreenCore();  // nothing when it is called from within
-int FlipScreen();             // also before the library has started
+int PresentBackScreen();      // for repaints too, as after the window was covered
+int PresentBackScreenCore();  // does nothing when called during a present
+int FlipScreen();             // presents without any check, so also before the library has started
 int ShowInLayeredWindow();    // the present of a window that lets the desktop through at the transparent colour
 int StartRefreshTimer();      // presents again and again while the front screen is the draw target
 
-// While it lives, frames are shown at once instead of with the next frame of the display.
+// While it lives, frames are shown at once instead of at the next vertical blank.
 class VSyncPause {
 public:
     VSyncPause();

@@ -5,7 +5,8 @@
 
 #include "QzGraphFilter.h"
 
-// The numbers that a filter's values come to, within their limits. The processor and the shaders compute with the same.
+// The terms that a filter's settings are turned into, after clamping. The software filters and the shaders both use
+// them.
 namespace qz {
 
 inline int DivisorOf(const DownScaleFilter& filter) { return filter.divisor <= 2 ? 2 : filter.divisor <= 4 ? 4 : 8; }

@@ -22,7 +22,8 @@ void FilterImage(BaseImage& image, const InterpolatedAlphaFilter& filter);
 void FilterImage(BaseImage& image, const BrightClipFilter& filter, const BaseImage& below);
 // Only the top row of `map` counts.
 void FilterImage(BaseImage& image, const GradientMapFilter& filter, const BaseImage& map);
-// From luminance. `chroma` has the same sides, half or a quarter of them. With alpha, the left half is turned.
+// `image` holds the luminance; `chroma` has the same size, or half or a quarter of it. With alpha on the right, only
+// the left half is converted.
 void FilterImage(BaseImage& image, const YuvToRgbFilter& filter, const BaseImage& chroma);
 
 }  // namespace qz

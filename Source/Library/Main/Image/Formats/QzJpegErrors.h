@@ -7,7 +7,7 @@
 
 namespace qz {
 
-// Lets libjpeg end its work by a jump to `jump`, without a word on the terminal.
+// An error manager that makes libjpeg longjmp to `jump` on an error, and print nothing.
 struct JpegErrors {
     jpeg_error_mgr manager{};
     std::jmp_buf jump;

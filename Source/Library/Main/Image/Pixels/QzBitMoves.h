@@ -19,8 +19,8 @@ struct BitMoves {
     uint32_t keyMask = 0, key = 1, alpha = 0;
 };
 
-// How to convert pixels, or the entries of a palette, by moving their bits; nothing when a channel has to be scaled.
-// Knows the options of the transparent colour alone.
+// How to convert pixels, or the entries of a palette, by moving their bits; nothing when a channel has to be scaled. Of
+// the options, only those for the transparent colour are supported.
 std::optional<BitMoves> PlanBitMoves(const ColorFormat& target, const ColorFormat& source,
                                      const PixelConversion& options);
 

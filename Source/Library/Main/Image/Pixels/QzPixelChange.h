@@ -40,7 +40,7 @@ void ChangeRow(uint32_t* row, int width, Change change) {
     });
 }
 
-// Gives each pixel what `change` makes of it. That sees the colours without their alpha.
+// Replaces each pixel by the result of `change`, which always sees colours that aren't premultiplied.
 template <class Change>
 void ChangePixels(const BaseImage& image, bool premultiplied, Change change) {
     for (int y = 0; y < image.height; ++y) {

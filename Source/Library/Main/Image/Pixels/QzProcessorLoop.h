@@ -16,8 +16,8 @@ template <class Loop>
     loop();
 }
 
-// Runs a pixel loop with the widest registers that the processor has. The loop takes what it needs by value, so that
-// nothing it writes can change that.
+// Runs a pixel loop with the widest registers that the processor has. The loop captures by value, so that the compiler
+// knows that its writes can't change what it captured.
 template <class Loop>
 [[gnu::flatten]] void RunLoop(Loop loop) {
     if (__builtin_cpu_supports("x86-64-v4")) return RunOnV4(loop);

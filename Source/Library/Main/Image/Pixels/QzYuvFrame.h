@@ -28,14 +28,14 @@ struct YuvPicture {
     int chromaWidth = 0, chromaHeight = 0;
 };
 
-// Into the top left corner of a 32-bit image that is large enough, as opaque colours. What is left over of an odd side
-// takes the last sample of chrominance.
+// Converts to opaque colours in the top left corner of a 32-bit image that is large enough. The last pixel of an odd
+// side takes the last sample of chrominance.
 void YuvPictureToImage(const YuvPicture& picture, YuvRange range, BaseImage& image);
 
-// Into a plane of Y with rows of `picture.width` bytes, and one of pairs of U and V.
+// Copies into a plane of Y with rows of `picture.width` bytes, and one of pairs of U and V.
 void YuvPictureToPlanes(const YuvPicture& picture, uint8_t* luma, uint8_t* chroma, ptrdiff_t chromaPitch);
 
-// Frames of one block, whose rows have no padding.
+// The layouts of frames that lie in one block of memory, whose rows have no padding.
 enum class YuvLayout {
     Yuy2,  // packed: Y0 U Y1 V
     Uyvy,  // packed: U Y0 V Y1
@@ -48,13 +48,13 @@ enum class YuvLayout {
 // The picture in a frame; nothing when the frame is too short.
 std::optional<YuvPicture> FindYuvPicture(YuvLayout layout, std::span<const uint8_t> frame, int width, int height);
 
-// Into the top left corner of a 32-bit image as opaque colours. What is left over of an odd side isn't written. -1 when
-// the frame is too short or the image too small.
+// Converts to opaque colours in the top left corner of a 32-bit image. The last pixel of an odd side isn't written. -1
+// when the frame is too short or the image too small.
 int YuvFrameToImage(YuvLayout layout, std::span<const uint8_t> frame, int width, int height, BaseImage& image,
                     YuvRange range = YuvRange::Full);
 
-// Into a plane of Y and one of pairs of U and V. The latter has the rows of the layout's own chroma, `width` bytes
-// long, or half that for NV11. -1 when the frame is too short.
+// Copies into a plane of Y and one of pairs of U and V. The latter has the rows of the layout's own chroma, `width`
+// bytes long, or half that for NV11. -1 when the frame is too short.
 int YuvFrameToPlanes(YuvLayout layout, std::span<const uint8_t> frame, int width, int height, uint8_t* luma,
                      uint8_t* chroma);
 

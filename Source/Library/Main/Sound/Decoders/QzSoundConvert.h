@@ -2,7 +2,7 @@
 
 #include "QzSoundDecoder.h"
 
-// A sound file of any kind as one run of samples that can be read and moved in.
+// A sound file of any kind as one run of samples with reading and seeking.
 namespace qz {
 
 struct SoundConvert {
@@ -13,7 +13,7 @@ struct SoundConvert {
     bool atEnd = false;
 };
 
-// By the first method that takes the file; nothing when none does. The source must outlive the result.
+// Opens the file with the first decoder that accepts it; nothing when none does. The source must outlive the result.
 std::optional<SoundConvert> OpenSoundDecoder(DataStream& source, const SoundDecoderOptions& options = {});
 
 // The next bytes, at most `limit` of them, valid until the next call. Empty at the end, until a seek.

@@ -49,7 +49,7 @@ struct SoundDecoderOptions {
 
 struct SoundDecoderMethod {
     int bit;
-    // Finds the source at its start. Null when the file is not of this kind.
+    // It is given the source at its start. Null when the file is not of this kind.
     std::unique_ptr<SoundDecoder> (*open)(DataStream& source, const SoundDecoderOptions& options);
 };
 

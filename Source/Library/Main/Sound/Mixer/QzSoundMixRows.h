@@ -5,12 +5,12 @@
 // The mixer's loops over samples. They know nothing of locks.
 namespace qz {
 
-// On the scale of 16-bit samples for a device that takes integers, else from -1 to 1.
+// One stereo frame: on the scale of 16-bit samples for a device that takes integers, else from -1 to 1.
 struct MixFrame {
     float left = 0, right = 0;
 };
 
-// Places inside a sound count frames, with this many bits behind the point.
+// Positions inside a sound count frames, in fixed point with this many bits of fraction.
 inline constexpr int mixFractionBits = 32;
 
 // A sound as the mixer goes through it.

@@ -7,7 +7,7 @@
 // is 0, or -1 on failure.
 namespace qz {
 
-// The ring buffer; null while another stream uses it.
+// Takes the ring buffer for this stream; null while another stream uses it.
 SoundBuffer* ClaimStreamBuffer(SoundHandle& sound);
 
 // Fills the ring for the first time, so that a play begins at once. Nothing happens where that has been done.
@@ -18,9 +18,9 @@ int StopStreamSound(SoundHandle& sound, bool loopEndOnly = false);  // keeps the
 bool CheckStreamSoundPlaying(SoundHandle& sound);
 
 int64_t GetStreamSoundCurrentPosition(SoundHandle& sound);
-int SetStreamSoundCurrentPosition(SoundHandle& sound, int64_t bytes);  // a stream of several files can't be moved in
+int SetStreamSoundCurrentPosition(SoundHandle& sound, int64_t bytes);  // fails for a stream of several files
 
-// These four take a normal sound as well, and make a stream of it. -1 takes the setting back.
+// These four take a normal sound as well, and make a stream of it. -1 clears the setting.
 int SetLoopPointCore(SoundHandle& sound, int64_t sample);
 int SetLoopStartCore(SoundHandle& sound, int64_t sample);
 int SetLoopPointTimeCore(SoundHandle& sound, int64_t milliseconds);

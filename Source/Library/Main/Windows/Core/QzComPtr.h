@@ -6,7 +6,7 @@
 
 namespace qz {
 
-// An object of the system, released at the end.
+// Owns one reference to a COM object.
 template <class Interface>
 class ComPtr {
 public:
@@ -27,7 +27,7 @@ public:
         if (object_) std::exchange(object_, nullptr)->Release();
     }
 
-    // Where a function puts a new object.
+    // Releases the object, and gives the address for a function to store a new one in.
     Interface** Receive() {
         Reset();
         return &object_;
@@ -42,7 +42,7 @@ public:
         return result;
     }
 
-    // Another interface of an object; false when it lacks that one.
+    // Takes another interface of an object; false when it lacks that one.
     bool Query(win::IUnknown& from, const win::GUID& interfaceId) {
         void* object = nullptr;
         const bool has = !win::FAILED(from.QueryInterface(interfaceId, &object));

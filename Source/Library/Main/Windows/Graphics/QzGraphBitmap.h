@@ -21,7 +21,7 @@ int BuildGraphFromBitmap(const DescribedBitmap& bitmap, const DescribedBitmap* a
 
 // These take the rows of a bitmap object, the top one first, in a format that the caller knows.
 
-// Fills a graph from (x, y) of the bitmap on, and keeps its pixels for the day the device is lost.
+// Fills a graph from (x, y) of the bitmap on, and keeps its pixels to restore it after a lost device.
 int TransferBitmapToGraph(const ColorFormat& format, const win::BITMAP& bitmap, const win::BITMAP* alphaBitmap, int x,
                           int y, int graph);
 // Puts a rectangle of the bitmap at (x, y) of a graph.

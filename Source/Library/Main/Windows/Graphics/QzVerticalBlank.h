@@ -5,8 +5,8 @@
 
 #include "ddraw.h"
 
-// Waiting for the moment in which the display shows a new frame. The software renderer and Direct3D 9 do that through
-// one DirectDraw object.
+// Waiting for the vertical blank, when the display begins a new frame. The software renderer and Direct3D 9 do that
+// through one DirectDraw object.
 namespace qz {
 
 int DDraw7_Init();                         // makes the object anew; -1, with the reason in the log, when there is none

@@ -6,8 +6,8 @@
 // Between base images and the bitmaps of Windows: a description, and rows that are a multiple of 4 bytes long.
 namespace qz {
 
-// Top row first; of 8 bits for an image with a palette unless `force24Bits`, else of 24. 1 when `bits` is a copy, 0
-// when it borrows the image's own pixels, -1 on failure and for an image of blocks.
+// Makes a bitmap with the top row first: of 8 bits for an image with a palette unless `force24Bits`, else of 24. 1 when
+// `bits` is a copy, 0 when it borrows the image's own pixels, -1 on failure and for an image of blocks.
 int ConvertBaseImageToBitmap(const BaseImage& image, win::BITMAPINFO& info, PixelMemory& bits, bool copy,
                              bool force24Bits);
 

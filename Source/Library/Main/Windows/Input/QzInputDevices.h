@@ -56,7 +56,7 @@ struct InputDevices {
 };
 extern InputDevices& inputDevices;  // written by QzInputDevices.cpp
 
-void MakeKeyboardReadDue();  // also within the millisecond of the last one
+void MakeKeyboardReadDue();  // lets the next read happen even within the same millisecond
 void DropDeviceWheelTurns();
 
 // These add to the list of pads.

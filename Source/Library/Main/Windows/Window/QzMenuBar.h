@@ -19,7 +19,7 @@ struct MenuBarState {
     win::HMENU menu = nullptr;  // null while none is in use
     bool hidden = false;
     bool attached = false;
-    int pulledDown = 0;  // how often the cursor has called for it in a fitted full screen
+    int pulledDown = 0;  // how often the cursor has made it appear in a fitted full screen
     std::vector<MenuItem> items;
     std::vector<int> chosenCommands;  // each once, the first 64
 };

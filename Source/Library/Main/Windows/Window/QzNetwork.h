@@ -22,7 +22,7 @@ inline constexpr int readsPerTurn = 1024;
 // The 4 bytes before a message, on their way out or in.
 struct LengthPrefix {
     std::array<uint8_t, 4> bytes{};
-    int left = 0;  // those at the end that have yet to go, or to come
+    int left = 0;  // how many have yet to be sent or received
 };
 
 struct NetworkHandle : HandleHeader {
@@ -33,14 +33,14 @@ struct NetworkHandle : HandleHeader {
     bool valid = false;
     bool failed = false;
     bool deleting = false;
-    bool readWaits = false, writeWaits = false;  // what the socket told while it was being deleted
+    bool readWaits = false, writeWaits = false;  // events that came while it was being deleted
 
     bool isIpv6 = false;
     std::array<uint8_t, 16> address{};  // of the peer; IPv4 has the first 4
     uint16_t port = 0;                  // as the socket's address has it
 
     bool connecting = false, connected = false;
-    bool expectsConnection = false;  // while it isn't connected then, it is lost
+    bool expectsConnection = false;  // if set, not being connected counts as lost
     bool releasesItself = false;     // once it is lost
     bool framed = false;             // else its bytes are left to its owner
 
@@ -70,12 +70,12 @@ extern NetworkState network;  // once it is filled, written by QzNetwork.cpp
 // 0 when no handle has the socket, else 1 or what AcceptNetWork gives.
 win::LRESULT OnSocketEvent(win::HWND window, win::UINT message, win::WPARAM socket, win::LPARAM event);
 
-// Begins a new turn for every connection and handles what the sockets have told. `releaseLost`: handles that have
-// failed or are lost go first. 0.
+// Begins a new turn for every connection and handles the sockets' events. `releaseLost`: handles that have failed or
+// are lost go first. 0.
 int ProcessNetworkMessages(bool releaseLost);
 
-// Take what has arrived, and send what is queued, as far as that needs no waiting and the turn lasts. 0, or -1 for a
-// handle that is of no use. A length that can't be meant fails the handle.
+// Take what has arrived, and send what is queued, as far as that needs no waiting and the turn lasts. 0, or -1 for an
+// invalid or failed handle. A message length out of range marks the handle as failed.
 int RecvSocket(int handle);
 int SendSocket(int handle);
 

@@ -2,7 +2,7 @@
 
 #include <string>
 
-// Lines that are drawn over every frame, for whoever looks for a fault.
+// Lines that are drawn over every frame, for debugging.
 namespace qz {
 
 struct ScreenLog {

@@ -8,12 +8,12 @@
 // see UpdateLayeredWindowFromBackBuffer.
 namespace qz {
 
-// The window keeps what isn't black in the picture, from the corner of its frame; without a name it is whole again.
-// Also before the start. 0, or -1 when the picture can't be loaded.
+// Shapes the window to the pixels of the picture that aren't black, counted from the corner of its frame; without a
+// name it is whole again. It may be called before the library starts. 0, or -1 when the picture can't be loaded.
 int SetWindowRegionImage(const char* fileName);
 int SetWindowRegionImageW(const char16_t* fileName);
 
-// The pixels that have a byte other than 0, for DeleteObject.
+// A region of the pixels that have a byte other than 0. The caller frees it with DeleteObject.
 win::HRGN BuildRegionFromImage(int width, int height, const uint8_t* pixels, int pitch, int bytesPerPixel);
 
 // For the window's own files.

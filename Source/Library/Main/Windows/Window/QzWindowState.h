@@ -88,7 +88,7 @@ RECT GetFullScreenWindowArea();  // also chooses the display mode
 void ReadClientArea();           // where it lies on the desktop
 
 win::LRESULT MainWindowProc(win::HWND window, win::UINT message, win::WPARAM wParam, win::LPARAM lParam);
-// What a text field hears of WM_KEYDOWN or WM_CHAR.
+// The character or edit code that a text field gets for WM_KEYDOWN or WM_CHAR.
 std::optional<char16_t> GetTypedCharacter(win::UINT message, win::WPARAM code);
 int OnWindowPaint(win::HDC context, const RECT& area, bool fill);  // `fill`: with the background first
 void RunDelayedRepaint();  // shows an uncovered part while the program stands still
@@ -105,7 +105,7 @@ int ClearDroppedFiles();
 // `state`: 0 for an inactive window, up to 0xFFFF for an active one, above for a minimised one.
 // `byModalLoop`: the player only moves the window or uses a menu, and goes on seeing the screen.
 void HandleActivation(win::WPARAM state, bool byModalLoop = false);
-void StockActivationMessage(win::WPARAM state);  // puts it off while messages are handed out
+void StockActivationMessage(win::WPARAM state);  // HandleActivation, deferred while messages are pumped
 void AssumeWindowActive(bool active);            // devices and sounds stay as they are
 
 }  // namespace qz

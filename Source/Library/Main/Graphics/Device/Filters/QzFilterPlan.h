@@ -34,14 +34,14 @@ struct FilterPlan {
     POINT start;           // the place in it for the destination's top left pixel
     FilterPicture destination;
     std::vector<FilterStep> steps = {};  // none: there is nothing to do, or it can't be done
-    bool leavesPixelsOut = false;        // which stay as the destination has them
+    bool leavesPixelsOut = false;        // the filter skips some pixels, which keep the destination's values
     bool clearsSource = false;           // before the destination is written
 };
 
 FilterPlan PrepareGraphFilterPasses(const GraphFilterPass& pass);
 FilterPlan PrepareGraphFilterPasses(const GraphBlendPass& pass);
 
-// For the two above.
+// Helpers of PrepareGraphFilterPasses.
 FilterPlan PlanWithoutSteps(const GraphPass& pass);
 inline FilterPicture WholePicture(int handle) { return {handle, AreaOfPicture(handle)}; }
 std::string FilterFileName(const std::string& stem, bool premultiplied = false);

@@ -18,11 +18,12 @@ int GetSsaoRandomGraph();                      // 4 x 4 floats from -1 to 1
 // Forgets them all, before the device gets its first state.
 void ResetGraphFilterShaderTable();
 
-// Lends one filter its work graphs: render targets with alpha, whose sides are powers of two. They hold anything.
+// Lends one filter its work graphs: render targets with alpha, whose sides are powers of two. Their contents are
+// undefined.
 class FilterWorkGraphs {
 public:
-    // One that this filter doesn't have yet, of at least that size and as precise as the picture `like`. -1 when it
-    // can't be made, which is logged.
+    // A work graph that this filter hasn't taken yet, of at least that size and as precise as the picture `like`. -1
+    // when it can't be made, which is logged.
     int Take(SIZE size, int like);
 
 private:

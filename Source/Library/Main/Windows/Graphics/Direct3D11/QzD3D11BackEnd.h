@@ -5,8 +5,7 @@
 
 namespace qz {
 
-// Drawing with Direct3D 11. Its members stand in the files of their subjects, and the state that they work on is the
-// process's.
+// Drawing with Direct3D 11. Its member functions are defined in the files named below, and work on global state.
 class D3D11BackEnd final : public DeviceBackEnd {
 public:
     // QzD3D11BackEnd.cpp

@@ -37,7 +37,7 @@ inline D3D11DeviceOptions d3d11Options;
 inline bool D3D11Dev_Exists() { return d3d11.device != nullptr; }
 
 int D3D11_LoadD3D11Dll();
-int D3D11_LoadDxgiDll(bool logs);  // frees the other library too when it fails
+int D3D11_LoadDxgiDll(bool logs);  // frees d3d11.dll too when it fails
 int D3D11_FreeD3D11Dll();
 int D3D11_FreeDxgiDll(bool logs);
 
@@ -51,7 +51,7 @@ int D3D11_ReleaseDevice();  // and the factory
 // instead of lowering their count.
 int D3D11Dev_CheckMultiSampleParam(win::DXGI_FORMAT format, win::DXGI_SAMPLE_DESC& samples, bool strict = false);
 
-// Ends the line of the log that announced a step, and hands the outcome on.
+// Ends the line of the log that announced a step, and returns `succeeded`.
 bool D3D11_LogOutcome(bool succeeded);
 
 }  // namespace qz

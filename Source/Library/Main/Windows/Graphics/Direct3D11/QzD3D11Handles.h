@@ -6,7 +6,7 @@
 // What the handles of shaders and buffers have on the device.
 namespace qz {
 
-// It has the one shader of its record's kind.
+// Only the shader of its record's kind is set.
 struct D3D11ShaderObject : DeviceObject {
     ~D3D11ShaderObject() override;
 

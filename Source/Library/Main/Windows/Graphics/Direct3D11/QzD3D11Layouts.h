@@ -18,8 +18,8 @@ const D3D11VertexForm& D3D11_GetCopyVertexForm(bool eightSets);
 int D3D11_CreateBaseInputLayouts();   // 0, or -1 with the reason in the log
 int D3D11_ReleaseBaseInputLayouts();  // -1 without a device
 
-// The layout of a model's vertices, made at its first use against that vertex shader of the pack. `weightSets` of four
-// bones each: 0 to 2. Null on failure.
+// The layout of a model's vertices, made at its first use against that vertex shader of the pack. `weightSets` is 0 to
+// 2, each of four bones. Null on failure.
 win::ID3D11InputLayout* D3D11_CreateModelInputLayout(bool hasBump, int weightSets, D3D11ShaderPack& pack, size_t slot);
 void D3D11_ReleaseModelInputLayouts();
 

@@ -10,14 +10,15 @@ namespace qz {
 
 extern D3D11ShaderPack d3d11LitShaders;  // some 15 MB, so it is unpacked at the first draw that needs it
 
-// The place of a row of light kinds, each from 0 on, among all rows of its length in which no kind is greater than the
-// one before, in the order of a dictionary. 0 for any other row.
+// Numbers a combination of lights: the index of `kinds` among all non-increasing sequences of its length, in
+// lexicographic order. Kinds count from 0. Gives 0 for a sequence that increases anywhere.
 int D3D11_NumberLightCombination(std::span<const int> kinds);
 
-// Binds the pair for the prepared draw and the lights that are on. False, with the reason in the log, when it can't.
+// Binds the vertex and pixel shader for the prepared draw and the lights that are on. False, with the reason in the
+// log, when it can't.
 bool D3D11_SelectLit3DShaders();
 
-// From the front end's three slots into the constants.
+// Copy the front end's three shadow map slots into the constants.
 void D3D11_UploadShadowMapParams();
 void D3D11_UploadShadowMapMatrices();
 void D3D11_BindShadowMaps(const DrawSettings& settings);  // as the textures 8 to 10

@@ -58,7 +58,8 @@ public:
     operator Interface*() const { return object_; }
     Interface* operator->() const { return object_; }
 
-    // Has the device make a new one, from the arguments of its method but the last. Null, and false, when that fails.
+    // Has the device make a new object; the arguments are those of its Create method, without the last. On failure it
+    // gives false and holds null.
     template <class... Arguments>
     bool Create(const Arguments&... arguments) {
         Interface* made = nullptr;
@@ -72,7 +73,7 @@ private:
     Interface* object_ = nullptr;
 };
 
-// A texture with the views that drawing needs of it, borrowed from its owner. What it can't be used for is null.
+// A texture with the views that drawing needs of it, borrowed from its owner. The views that it doesn't have are null.
 struct D3D11Surface {
     win::ID3D11Texture2D* texture = nullptr;
     win::ID3D11ShaderResourceView* view = nullptr;

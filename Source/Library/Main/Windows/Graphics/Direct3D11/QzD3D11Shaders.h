@@ -13,8 +13,8 @@ namespace qz {
 
 using ShaderCode = std::span<const uint8_t>;
 
-// A table of shaders with their objects, each made when it is first asked for. The objects go with the device; the code
-// stays until the back end stops.
+// A table of shaders with their objects, each made when it is first asked for. The objects are released with the
+// device; the code stays until the back end stops.
 class D3D11ShaderPack {
 public:
     constexpr D3D11ShaderPack(const std::string_view& pack, size_t count) : pack_(pack), count_(count) {}

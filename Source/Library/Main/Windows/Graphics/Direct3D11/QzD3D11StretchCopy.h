@@ -6,7 +6,8 @@
 #include "QzD3D11Ptr.h"
 #include "QzGraphicsTypes.h"
 
-// One textured quad past the state cache: presents, copies between graphs, the mask screen and the passes of filters.
+// Draws one textured quad, bypassing the state cache: for presents, copies between graphs, the mask screen and the
+// passes of filters.
 namespace qz {
 
 enum class D3D11CopyBlend {
@@ -29,7 +30,7 @@ struct D3D11Copy {
     std::optional<RECT> destinationArea;
     bool linear = false;
     D3D11CopyBlend blend = D3D11CopyBlend::Replace;
-    win::ID3D11VertexShader* vertexShader = nullptr;  // null: the one that hands everything on
+    win::ID3D11VertexShader* vertexShader = nullptr;  // null: the pass-through shader
     win::ID3D11PixelShader* pixelShader = nullptr;    // null: the one that gives the source's texel
 
     D3D11Surface second;  // in slot 1, under the second set of coordinates
@@ -37,7 +38,7 @@ struct D3D11Copy {
     // In place of all the areas: top left, top right, bottom left, bottom right.
     const std::array<D3D11CopyCorner, 4>* corners = nullptr;
     D3D11Surface third;       // in slot 2
-    bool wrapsThird = false;  // and takes its nearest texel
+    bool wrapsThird = false;  // the third is sampled with wrapping and the nearest texel
 };
 
 // Draws the batch first, and leaves every binding as it was. -1 when the device takes no vertices.

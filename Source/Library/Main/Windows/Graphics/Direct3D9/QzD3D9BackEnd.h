@@ -14,8 +14,8 @@
 #include "QzD3D9Textures.h"
 #include "QzDeviceBackEnd.h"
 
-// The back end that draws with Direct3D 9: on cards that are too small for Direct3D 11, and when the program asks for
-// it. Its work is done by the functions of the headers above.
+// The back end that draws with Direct3D 9: on cards that are too old for Direct3D 11, and when the program asks for it.
+// Its work is done by the functions of the headers above.
 namespace qz {
 
 extern DeviceBackEnd& d3d9BackEnd;

@@ -19,7 +19,7 @@ struct D3D9DeviceObjects {
     win::D3DFORMAT screenFormat{};  // the back buffer's
 
     win::UINT adapter = 0;
-    win::D3DCAPS9 adapterCaps;      // as they were told before there was a device
+    win::D3DCAPS9 adapterCaps;      // as the adapter reported them before there was a device
     win::D3DCAPS9 caps;             // the device's own
     bool hardwareVertices = false;  // the card processes them, with shaders of model 2 or better
 };
@@ -36,7 +36,8 @@ int D3D9_FreeDll();
 int D3D9Obj_Create();  // the Ex object, unless the program doesn't want it or its device has failed before
 int D3D9Obj_Release();
 
-// What D3D9Dev_Create gives when the Ex object makes no device: the next object is a plain one, which may.
+// What D3D9Dev_Create gives when the Ex object can't make a device: the caller should try again, and gets a plain
+// object then.
 inline constexpr int d3d9TryPlainObject = -2;
 // Makes the device for the screen's mode, and clears its back buffer. In a window the screen gets the desktop's depth.
 int D3D9Dev_Create();
@@ -54,8 +55,8 @@ win::HRESULT D3D9Dev_CreateAnyTexture(bool isCubeMap, SIZE size, int levels, win
 RECT D3D9_GetSurfaceRect(win::IDirect3DSurface9& surface);
 
 inline bool D3D9_Can(win::DWORD primitiveCapability) { return d3d9.caps.PrimitiveMiscCaps & primitiveCapability; }
-int D3D9_QueryShaderModel();                // 300, 200 or 0: what both vertex and pixel shaders reach
-SIZE D3D9_FitTextureSize(SIZE size);        // the smallest that holds it and that the device takes for every use
-SIZE D3D9_RoundUpToPowersOfTwo(SIZE size);  // both the same one, where the device takes only squares
+int D3D9_QueryShaderModel();          // 300, 200 or 0: what both vertex and pixel shaders reach
+SIZE D3D9_FitTextureSize(SIZE size);  // the smallest size that holds `size` and that the device takes for every use
+SIZE D3D9_RoundUpToPowersOfTwo(SIZE size);  // a square, where the device takes only squares
 
 }  // namespace qz

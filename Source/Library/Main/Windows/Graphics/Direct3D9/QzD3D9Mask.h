@@ -6,10 +6,10 @@
 // The mask screen on a Direct3D 9 device. The mask lies in the alpha of a texture: full where its byte isn't 0.
 namespace qz {
 
-// Their sides are powers of two. Nothing on failure, which it logs.
+// The surfaces' sides are powers of two. Nothing on failure, which it logs.
 std::optional<MaskSurfaces> D3D9_CreateMaskSurfaces(int width, int height);
 
 int D3D9_UpdateMaskImageTexture(const DeviceTexture& image, const RECT& area);  // 0, or -1 on failure
-int D3D9_MaskEndDraw(const MaskedCopy& copy);  // the same; it leaves the destination bound
+int D3D9_MaskEndDraw(const MaskedCopy& copy);  // 0 or -1; it leaves the destination bound
 
 }  // namespace qz

@@ -2,8 +2,8 @@
 
 #include "d3d9.h"
 
-// Surfaces and textures in system memory, through which pixels go to the Direct3D 9 device and come back. They are
-// lent out by an index, kept for the next use of their kind, and released when none has come for two seconds.
+// Surfaces and textures in system memory, through which pixels go to the Direct3D 9 device and come back. They are lent
+// out by an index, kept for the next use of their kind, and released after two seconds without one.
 namespace qz {
 
 // The index of an object that is now in use. -1 when it can't be made, when sixteen of its kind are in use, or when
@@ -24,7 +24,7 @@ int D3D9_ClearSysMemTexturePool(bool keepBusy);  // 0
 int D3D9_ReleaseSysMemPools();                   // all of both; 0
 int D3D9_TrimSysMemPools();                      // what has lain idle; 0, or -1 on another thread than the main one
 
-// Around a change of the device: the objects go, and come back with the same sizes and formats.
+// Around a change of the device: the objects are released, and made again with the same sizes and formats.
 void D3D9_ReleasePooledObjects();
 void D3D9_RecreatePooledObjects();
 

@@ -8,7 +8,7 @@ namespace qz {
 
 int D3D9_PresentScreen();
 
-// The display has a mode of the screen's very size, so that no sub back buffer is needed.
+// Whether the display has a mode of exactly the screen's size, so that no sub back buffer is needed.
 bool D3D9_ShowsBackBufferAsItIs();
 
 int D3D9_CreateSubBackBuffer();            // unless it is there; it takes over what the screen shows

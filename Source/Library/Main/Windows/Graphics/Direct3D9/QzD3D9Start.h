@@ -10,12 +10,12 @@ namespace qz {
 int D3D9_StartGraphics();  // D3D9_StartBackEnd, with shader constants that nobody has set yet
 int D3D9_StartBackEnd();   // a failure leaves nothing behind, and the screen's mode as it was
 void D3D9_ReleaseAll();    // what a start has made; the settings and the shaders' code stay for the next device
-int D3D9_StopBackEnd();    // those too
+int D3D9_StopBackEnd();    // releases everything, also the pools and the shaders' code
 
 int D3D9_CheckDeviceLost();  // restores the device if it is lost, or if the last restore has failed
 
 DeviceAbilities D3D9_GetAbilities();
-bool D3D9_PrefersBackBufferLock();  // that was faster than reading through a copy
+bool D3D9_PrefersBackBufferLock();  // whether locking the back buffer proved faster than reading through a copy
 
 // Finds where the rows of a filled circle must begin on this card. It draws into a corner of the screen.
 int D3D9_CalibratePixelCentre();
@@ -27,7 +27,7 @@ struct D3D9ScreenDepth {
 };
 D3D9ScreenDepth D3D9_GetZBuffer();
 
-// At each colour, halved, it holds that colour at full brightness. Null when the device has none.
+// The volume texture that FillBrightnessVolume fills. Null when the device has none.
 win::IDirect3DVolumeTexture9* D3D9_GetBrightnessVolume();
 
 }  // namespace qz

@@ -7,17 +7,18 @@
 // -1 on failure, unless it says otherwise.
 namespace qz {
 
-// What a draw on it goes to, and so what holds its newest pixels. Null for a picture that the texture doesn't have.
+// The Direct3D surface that draws on `surface` go to, and so the one with its newest pixels. Null for a picture that
+// the texture doesn't have.
 win::IDirect3DSurface9* D3D9_GetTargetSurface(const Surface& surface);
 
-int D3D9_SetRenderTargetSlot(int slot, const Surface* surface);  // null clears it; after the first only with shaders
+int D3D9_SetRenderTargetSlot(int slot, const Surface* surface);  // null clears it; slots above 0 need shaders
 int D3D9_ResolveMultisample(const Surface& surface);             // from its samples to its picture, if it has both
 
 // Binds the depth buffer that goes with the draw target: that of the depth graph, its own, or the screen's.
 int D3D9_RestoreDrawTargetDepthBuffer();
 int D3D9_CheckDrawTargetDepth(const GraphRecord* graph);  // 0 for one with a depth buffer, and for null: the screen
 
-int D3D9_ClearDrawTarget(const RECT* area);  // null: all of it; with its depths, and past the mask screen
+int D3D9_ClearDrawTarget(const RECT* area);  // null: all of it; clears the depths too, and ignores the mask screen
 
 inline constexpr int d3d9NoRenderTarget = 2;
 int D3D9_FillGraph(const GraphRecord& graph, const ColorRGBA& color);  // or d3d9NoRenderTarget

@@ -35,7 +35,7 @@ struct D3D9TextureRecord : DeviceTexture {
         return multisample ? multisample.Get() : Picture(face, level);
     }
 
-    D3D9TextureSpec spec;  // as it came out
+    D3D9TextureSpec spec;  // as it was really made
     ComPtr<win::IDirect3DBaseTexture9> texture;
     std::vector<ComPtr<win::IDirect3DSurface9>> surfaces;  // face by face, each with its levels
     ComPtr<win::IDirect3DSurface9> multisample, depth;     // or null
@@ -62,7 +62,7 @@ int D3D9_CreateShadowMapObjects(ShadowMapRecord& shadowMap);
 
 int D3D9_UploadImageToTexture(const D3D9TextureRecord& texture, const TextureWrite& write);
 
-// From the corner of a surface on the device, as much as the graph's image holds. -1 without a device.
+// Copies, from the top left of a surface on the device, as much as the graph's image holds. -1 without a device.
 int D3D9_CopyMovieFrameToGraph(win::IDirect3DSurface9& frame, const GraphRecord& graph);
 
 }  // namespace qz

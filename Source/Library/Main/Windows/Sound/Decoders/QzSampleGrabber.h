@@ -14,7 +14,8 @@ struct Q_IGrabberSample : win::IUnknown {
     using Callback = win::HRESULT (*)(win::IMediaSample& sample, int64_t start, int64_t end, bool typeChanged,
                                       void* userData);
 
-    // From the first of its major type, subtype and format type that is all zeros, anything is accepted; so for null.
+    // A field of all zeros accepts anything, and so do the fields after it, in the order major type, subtype, format
+    // type. Null accepts every type.
     virtual win::HRESULT SetAcceptedMediaType(const win::AM_MEDIA_TYPE* type) = 0;
     virtual win::HRESULT GetConnectedMediaType(win::AM_MEDIA_TYPE* type) = 0;
     virtual win::HRESULT SetCallback(Callback callback, void* userData) = 0;

@@ -34,7 +34,7 @@ int D3D11_AddOutputWindow(win::HWND window, bool isMainTarget);  // gives its sl
 int D3D11_RemoveOutputWindow(win::HWND window, int slot = 0);    // `slot` counts only without a window
 void D3D11_RemoveAllOutputWindows();
 
-// A back buffer that was drawn on is drawn on afterwards too.
+// A back buffer that was the render target is bound again afterwards.
 int D3D11_ResizeOutputWindowBuffer(int slot, int width, int height);
 int D3D11_RecreateOutputWindow(int slot);  // with a new swap chain, for the mode of the moment
 

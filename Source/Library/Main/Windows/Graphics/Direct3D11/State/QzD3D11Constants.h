@@ -10,7 +10,7 @@
 // The constants that shaders read, in rows of four numbers. Source/Library/Shaders/Common declares the same rows.
 namespace qz {
 
-// A buffer on the device with a copy in memory, which is written and goes up whole before the next draw.
+// A buffer on the device with a copy in memory, which is changed there and uploaded whole before the next draw.
 struct D3D11ConstantBuffer : DeviceObject {
     ~D3D11ConstantBuffer() override;
 
@@ -105,7 +105,7 @@ struct D3D11FilterConstants {
 // One of the back end's own buffers, for use while there is a device.
 template <class Layout>
 struct D3D11Constants : D3D11ConstantBuffer {
-    Layout& Values() { return *reinterpret_cast<Layout*>(data.get()); }  // who changes them sets `dirty`
+    Layout& Values() { return *reinterpret_cast<Layout*>(data.get()); }  // a caller that changes them sets `dirty`
     Layout& Write() {
         dirty = true;
         return Values();

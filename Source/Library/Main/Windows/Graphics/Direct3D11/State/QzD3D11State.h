@@ -10,8 +10,8 @@
 
 // What the device is set to. All settings pass through here, so that nothing is sent twice.
 //
-// A setter does nothing for a value that stands already. Otherwise it has the batch drawn first, unless it says that it
-// binds. It returns 0, or -1 without a device and for a slot that doesn't exist.
+// A setter does nothing for an unchanged value. Otherwise it draws the batch first, except for the setters that only
+// bind (marked below). It returns 0, or -1 without a device and for a slot that doesn't exist.
 namespace qz {
 
 // A state that the device takes only as an object. That is looked up or made before the next draw.
@@ -45,7 +45,7 @@ inline constexpr win::UINT d3d11SampleMask = 0xFFFFFFFF;
 struct D3D11StateCache {
     std::array<D3D11StateObject<win::D3D11_SAMPLER_DESC, win::ID3D11SamplerState>, d3d11SamplerCount> samplers;
     bool anySamplerDirty = false;
-    std::optional<SamplingFilter> drawMode;  // these two: nothing once samplers were set one by one
+    std::optional<SamplingFilter> drawMode;  // this and `anisotropy` are empty once samplers were set one by one
     std::optional<int> anisotropy;
     D3D11StateObject<win::D3D11_RASTERIZER_DESC, win::ID3D11RasterizerState> rasterizer;
     D3D11StateObject<win::D3D11_DEPTH_STENCIL_DESC, win::ID3D11DepthStencilState> depthStencil;
@@ -54,7 +54,7 @@ struct D3D11StateCache {
     win::D3D11_VIEWPORT viewport;
     win::D3D11_PRIMITIVE_TOPOLOGY topology = win::D3D11_PRIMITIVE_TOPOLOGY_TRIANGLELIST;
 
-    // Borrowed from their owners, which take them out before they release them.
+    // Borrowed from their owners, which unbind them before they release them.
     struct Bindings {
         win::ID3D11VertexShader* vertexShader = nullptr;
         win::ID3D11GeometryShader* geometryShader = nullptr;
@@ -80,7 +80,7 @@ int D3D11State_SetDepthEnable(bool enable);
 int D3D11State_SetDepthWrite(bool write);
 int D3D11State_SetDepthFunc(int comparison);
 
-// A sampler below 0 stands for all of them. The first two ignore one above 15.
+// A sampler below 0 stands for all of them. SetSamplerFilter and SetAnisotropy ignore one above 15.
 int D3D11State_SetSamplerFilter(win::D3D11_FILTER filter, int sampler);
 int D3D11State_SetAnisotropy(int maximum, int sampler);  // brought within 1 to 16
 int D3D11State_SetDrawMode(SamplingFilter mode);
@@ -90,7 +90,7 @@ int D3D11State_SetAddressW(TextureAddress mode, int sampler);
 int D3D11State_SetAddress(TextureAddress u, TextureAddress v, TextureAddress w, int sampler);
 int D3D11State_SetAddressUVW(TextureAddress mode, int sampler);
 
-int D3D11State_SetViewport(const win::D3D11_VIEWPORT& viewport);  // another range of depths alone is no change
+int D3D11State_SetViewport(const win::D3D11_VIEWPORT& viewport);  // a change of the depth range alone is ignored
 int D3D11State_SetViewportRect(const RECT& area);
 
 // While targets differ in size, the device keeps those that it had. A depth buffer that doesn't fit them is left out.
@@ -100,8 +100,8 @@ int D3D11State_SetDepthTarget(const D3D11DepthTarget& depth);
 int D3D11State_UnbindTexture(win::ID3D11Texture2D* texture);
 void D3D11State_UnbindView(win::ID3D11ShaderResourceView* view);  // from every slot of the pixel shader
 
-// These bind, and never draw the batch: drawing it calls them. A shader that isn't the library's own makes the next
-// ordinary draw prepare itself anew.
+// These only bind and never draw the batch, because drawing it calls them. A shader that isn't the library's own makes
+// the next ordinary draw prepare itself anew.
 int D3D11State_SetVertexShader(win::ID3D11VertexShader* shader, bool isLibraryShader = false);
 int D3D11State_SetPixelShader(win::ID3D11PixelShader* shader, bool isLibraryShader = false);
 int D3D11State_SetGeometryShader(win::ID3D11GeometryShader* shader);
@@ -128,10 +128,10 @@ int D3D11_SetDrawFlagConstant(bool flag);
 
 // Before every draw: makes the objects for what has changed, and uploads the constants that have.
 void D3D11State_ApplyPending();
-// Whatever the device has, it gets the four kinds of objects, or all of the cache.
-int D3D11State_ApplyBaseState();
-int D3D11State_ApplyAll();
-// After a draw past the cache: sends what is bound again, with so many of the samplers and resources.
+int D3D11State_ApplyBaseState();  // sends the samplers and the rasterizer, depth and blend state, changed or not
+int D3D11State_ApplyAll();        // sends the whole cache, changed or not
+// After a draw that bypassed the cache: sends all bindings again, of the samplers and resources the first
+// `textureSlots`.
 void D3D11State_SendBindings(int textureSlots);
 void D3D11State_ReleaseObjects();  // all that were made of descriptions
 

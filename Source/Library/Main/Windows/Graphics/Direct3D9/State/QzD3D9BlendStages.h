@@ -27,8 +27,8 @@ struct D3D9BlendStageInfo {
 // For an ordinary draw. With a blend graph the stages draw, whether shaders are allowed or not.
 int D3D9_ApplyBlendStages(const DrawSettings& settings, bool allowShader);
 
-// For any other; the next ordinary draw sets its own again. `texturesOnly` is for a caller with a pixel shader: the
-// operations and the shader stay as they are.
+// For any other draw; the next ordinary draw sets its own again. `texturesOnly` is for a caller with a pixel shader:
+// the operations and the shader stay as they are.
 int D3D9State_SetBlendStageInfo(const D3D9BlendStageInfo& info, bool texturesOnly);
 
 }  // namespace qz

@@ -67,13 +67,13 @@ int D3D9_InitShaderConstantSet(D3D9ShaderConstantSet& set);
 int D3D9_SetShaderConstants(D3D9ShaderConstantSet& set, D3D9ConstantBank bank, int area, int first, const void* values,
                             int count);
 
-// Takes an area's values back. Its registers fall to the next lower area that has set them. -1 as above.
+// Clears an area's values. Its registers fall to the next lower area that has set them. -1 as above.
 int D3D9_ResetShaderConstants(D3D9ShaderConstantSet& set, D3D9ConstantBank bank, int area, int first, int count);
 
 // Bit n puts area n in force. Sends the registers that get another owner. -1 without a device.
 int D3D9_SetShaderConstantUseMask(D3D9ShaderConstantSet& set, unsigned mask);
 
-// Sends all that the device before was sent.
+// Sends a new device all the values that the old one had.
 void D3D9_ResendShaderConstants(D3D9ShaderConstantSet& set);
 
 constexpr int D3D9_WordsOfRegister(D3D9ConstantBank bank) {

@@ -34,7 +34,7 @@ win::IDirect3DPixelShader9* D3D9_GetPixelShader(std::span<const uint8_t> code);
 
 // Both are null while no shaders are used.
 win::IDirect3DPixelShader9* D3D9_GetBasePixelShader(const DrawSettings& settings);
-// Without a channel, for the mask's own image.
+// The shader that ends a masked draw; without a channel, the one for the mask's own image.
 win::IDirect3DPixelShader9* D3D9_GetMaskShader(std::optional<MaskChannel> channel, bool reversed);
 
 void D3D9_SetNumberConstants();  // the few plain numbers that shaders find in their first register
@@ -45,7 +45,7 @@ struct D3D9ShaderObject : DeviceObject {
     // One of the two.
     ComPtr<win::IDirect3DVertexShader9> vertexShader;
     ComPtr<win::IDirect3DPixelShader9> pixelShader;
-    // Of a code that begins with a table of its constants: where that lies in the code, and how many it names.
+    // If the code begins with a table of its constants: that table, and the number of its entries.
     std::span<const uint8_t> constantTable;
     uint32_t constantCount = 0;
 };

@@ -33,7 +33,7 @@ enum class D3D9AlphaSource { None, Blended, Tested };
 
 struct D3D9StageChoice {
     int colorKind = 0;       // 0 to 6, as the blend mode's row says
-    int blendGraphSlot = 0;  // 0: there is no blend graph; else its kind and one
+    int blendGraphSlot = 0;  // 0: there is no blend graph; else its kind + 1
     bool modulatesColor = false, modulatesAlpha = false;
     D3D9AlphaSource alphaSource = D3D9AlphaSource::None;
 };
@@ -41,7 +41,7 @@ struct D3D9StageChoice {
 // For a draw with a texture. Colour kind 1 has no stage at all for a blend graph.
 const D3D9StageProgram& D3D9_GetStageProgram(const D3D9StageChoice& choice);
 
-// For a draw without one. The factor must be white.
+// For a draw without a texture. The factor must be white.
 const D3D9StageProgram& D3D9_GetUntexturedStageProgram(int colorKind);
 
 }  // namespace qz

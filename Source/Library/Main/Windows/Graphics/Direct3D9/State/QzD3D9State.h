@@ -7,8 +7,8 @@
 #include "QzMath.h"
 #include "d3d9.h"
 
-// Every change of a Direct3D 9 device's state goes through here. A setter does nothing for a value that stands already.
-// Else it draws what waits in the batch, sends the value, and sees to it that the next draw prepares itself anew.
+// Every change of a Direct3D 9 device's state goes through here. A setter does nothing for an unchanged value. Else it
+// draws what waits in the batch, sends the value, and sees to it that the next draw prepares itself anew.
 //
 // Each returns 0, or -1 on failure. While there is no device, plain values are kept for the next one, and setters of
 // objects fail.
@@ -29,7 +29,7 @@ struct D3D9StateCache {
     std::optional<SamplingFilter> drawMode;
     std::optional<int> maximumAnisotropy;
 
-    // The rest goes with the device.
+    // The rest is lost with the device.
     bool isSceneOpen = false;
     std::array<win::IDirect3DSurface9*, renderTargetSlots> targets{};
     win::IDirect3DSurface9* depthBuffer = nullptr;
@@ -57,7 +57,7 @@ int D3D9State_SetSpecular(bool on);
 int D3D9State_SetDepthEnable(bool on);
 int D3D9State_SetDepthWrite(bool on);
 int D3D9State_SetDepthFunc(int function);
-int D3D9State_SetDepthBias(int bits);  // those of a float
+int D3D9State_SetDepthBias(int bits);  // the bit pattern of a float
 
 // Samplers. A number that is neither a sampler's nor d3d9AllSamplers fails.
 int D3D9State_SetDrawMode(SamplingFilter filter);  // the three filters of all of them
@@ -75,14 +75,14 @@ int D3D9State_ClearTextures(int firstSampler = 0);
 int D3D9State_SetTextureTransform(bool used, const Matrix& matrix, int stage);  // "all" are the first four
 int D3D9State_ResetTexCoordIndices();  // each stage takes the set of its number
 
-// A change of slot 0 makes the viewport the whole target. Those of viewport and scissor end an open scene.
+// A change of slot 0 makes the viewport the whole target. A change of the viewport or the scissor ends an open scene.
 int D3D9State_SetRenderTarget(win::IDirect3DSurface9* surface, int slot);
 int D3D9State_SetDepthBuffer(win::IDirect3DSurface9* surface);
 int D3D9State_SetViewportRect(const RECT& area);
 int D3D9State_SetScissorRect(const RECT& area);
 int D3D9_ApplyDrawArea(const RECT& area);  // both; an empty area fails
 
-// While it lives, all of another surface is drawn on.
+// Redirects drawing to the whole of another surface for as long as it lives.
 class D3D9TargetDetour {
 public:
     enum OtherSlots { alone, withOtherSlots };
@@ -111,16 +111,16 @@ int D3D9State_SetIndexBuffer(win::IDirect3DIndexBuffer9* buffer);
 void D3D9_EnsureBeginScene();
 void D3D9_EndSceneIfOpen();
 
-// An object is about to go: wherever it is bound, nothing is, or the screen in slot 0.
+// Unbind an object that is about to be released. In render target slot 0 the screen takes its place.
 void D3D9State_ForgetTexture(win::IDirect3DBaseTexture9* texture);
 void D3D9State_ForgetSurface(win::IDirect3DSurface9* surface);
 
 void D3D9State_AdoptDevice();   // a new one, which draws on its back buffer
-void D3D9State_ForgetDevice();  // it is about to go
+void D3D9State_ForgetDevice();  // the device is about to be released
 
-int D3D9State_ApplyDefaults();      // the cache gets them, and the device the cache
+int D3D9State_ApplyDefaults();      // resets the cache to the defaults and sends it to the device
 int D3D9State_SetBaseState();       // what 2D draws count on
 int D3D9State_ApplyAll();           // sends every plain value and constant again
-int D3D9State_ApplyAfterRestore();  // and the lights and the material
+int D3D9State_ApplyAfterRestore();  // the same, with the lights and the material
 
 }  // namespace qz
