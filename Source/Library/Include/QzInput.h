@@ -30,6 +30,8 @@ enum : int {
     numpadEnter = 0x9C, rightControl, divide = 0xB5, printScreen = 0xB7, rightAlt, pause = 0xC5,
     home = 0xC7, up, pageUp, left = 0xCB, right = 0xCD, end = 0xCF, down, pageDown, insert, del,
     leftWindows = 0xDB, rightWindows, menu,
+    // Only Japanese keyboards have these.
+    kana = 0x70, convert = 0x79, noConvert = 0x7B, yen = 0x7D, circumflex = 0x90, at, colon, kanji = 0x94,
 };
 // clang-format on
 }  // namespace key

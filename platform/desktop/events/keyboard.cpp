@@ -11,28 +11,58 @@ namespace win {
 
 namespace {
 
-constexpr int leftShift = 0xA0, leftControl = 0xA2, rightControl = 0xA3, leftAlt = 0xA4, rightAlt = 0xA5;
-constexpr int keypad1 = 0x61, function1 = 0x70;
-
 // The keys whose place on the keyboard says what they are. Letters and digits go by what is printed on them.
 constexpr std::pair<SDL_Scancode, int> keysByPlace[] = {
-    {SDL_SCANCODE_BACKSPACE, VK_BACK},  {SDL_SCANCODE_TAB, VK_TAB},          {SDL_SCANCODE_RETURN, VK_RETURN},
-    {SDL_SCANCODE_KP_ENTER, VK_RETURN}, {SDL_SCANCODE_PAUSE, 0x13},          {SDL_SCANCODE_CAPSLOCK, 0x14},
-    {SDL_SCANCODE_ESCAPE, VK_ESCAPE},   {SDL_SCANCODE_INTERNATIONAL4, 0x1C}, {SDL_SCANCODE_INTERNATIONAL5, 0x1D},
-    {SDL_SCANCODE_SPACE, VK_SPACE},     {SDL_SCANCODE_PAGEUP, VK_PRIOR},     {SDL_SCANCODE_PAGEDOWN, VK_NEXT},
-    {SDL_SCANCODE_END, VK_END},         {SDL_SCANCODE_HOME, VK_HOME},        {SDL_SCANCODE_LEFT, VK_LEFT},
-    {SDL_SCANCODE_UP, VK_UP},           {SDL_SCANCODE_RIGHT, VK_RIGHT},      {SDL_SCANCODE_DOWN, VK_DOWN},
-    {SDL_SCANCODE_PRINTSCREEN, 0x2C},   {SDL_SCANCODE_INSERT, VK_INSERT},    {SDL_SCANCODE_DELETE, VK_DELETE},
-    {SDL_SCANCODE_LGUI, 0x5B},          {SDL_SCANCODE_RGUI, 0x5C},           {SDL_SCANCODE_APPLICATION, 0x5D},
-    {SDL_SCANCODE_KP_0, 0x60},          {SDL_SCANCODE_KP_MULTIPLY, 0x6A},    {SDL_SCANCODE_KP_PLUS, 0x6B},
-    {SDL_SCANCODE_KP_MINUS, 0x6D},      {SDL_SCANCODE_KP_PERIOD, 0x6E},      {SDL_SCANCODE_KP_DIVIDE, 0x6F},
-    {SDL_SCANCODE_NUMLOCKCLEAR, 0x90},  {SDL_SCANCODE_SCROLLLOCK, 0x91},     {SDL_SCANCODE_LSHIFT, leftShift},
-    {SDL_SCANCODE_RSHIFT, VK_RSHIFT},   {SDL_SCANCODE_LCTRL, leftControl},   {SDL_SCANCODE_RCTRL, rightControl},
-    {SDL_SCANCODE_LALT, leftAlt},       {SDL_SCANCODE_RALT, rightAlt},       {SDL_SCANCODE_SEMICOLON, 0xBA},
-    {SDL_SCANCODE_EQUALS, 0xBB},        {SDL_SCANCODE_COMMA, 0xBC},          {SDL_SCANCODE_MINUS, 0xBD},
-    {SDL_SCANCODE_PERIOD, 0xBE},        {SDL_SCANCODE_SLASH, 0xBF},          {SDL_SCANCODE_GRAVE, 0xC0},
-    {SDL_SCANCODE_LEFTBRACKET, 0xDB},   {SDL_SCANCODE_BACKSLASH, 0xDC},      {SDL_SCANCODE_RIGHTBRACKET, 0xDD},
-    {SDL_SCANCODE_APOSTROPHE, 0xDE},    {SDL_SCANCODE_NONUSBACKSLASH, 0xE2},
+    {SDL_SCANCODE_BACKSPACE, VK_BACK},
+    {SDL_SCANCODE_TAB, VK_TAB},
+    {SDL_SCANCODE_RETURN, VK_RETURN},
+    {SDL_SCANCODE_KP_ENTER, VK_RETURN},
+    {SDL_SCANCODE_PAUSE, VK_PAUSE},
+    {SDL_SCANCODE_CAPSLOCK, VK_CAPITAL},
+    {SDL_SCANCODE_ESCAPE, VK_ESCAPE},
+    {SDL_SCANCODE_INTERNATIONAL4, VK_CONVERT},
+    {SDL_SCANCODE_INTERNATIONAL5, VK_NONCONVERT},
+    {SDL_SCANCODE_SPACE, VK_SPACE},
+    {SDL_SCANCODE_PAGEUP, VK_PRIOR},
+    {SDL_SCANCODE_PAGEDOWN, VK_NEXT},
+    {SDL_SCANCODE_END, VK_END},
+    {SDL_SCANCODE_HOME, VK_HOME},
+    {SDL_SCANCODE_LEFT, VK_LEFT},
+    {SDL_SCANCODE_UP, VK_UP},
+    {SDL_SCANCODE_RIGHT, VK_RIGHT},
+    {SDL_SCANCODE_DOWN, VK_DOWN},
+    {SDL_SCANCODE_PRINTSCREEN, VK_SNAPSHOT},
+    {SDL_SCANCODE_INSERT, VK_INSERT},
+    {SDL_SCANCODE_DELETE, VK_DELETE},
+    {SDL_SCANCODE_LGUI, VK_LWIN},
+    {SDL_SCANCODE_RGUI, VK_RWIN},
+    {SDL_SCANCODE_APPLICATION, VK_APPS},
+    {SDL_SCANCODE_KP_0, VK_NUMPAD0},
+    {SDL_SCANCODE_KP_MULTIPLY, VK_MULTIPLY},
+    {SDL_SCANCODE_KP_PLUS, VK_ADD},
+    {SDL_SCANCODE_KP_MINUS, VK_SUBTRACT},
+    {SDL_SCANCODE_KP_PERIOD, VK_DECIMAL},
+    {SDL_SCANCODE_KP_DIVIDE, VK_DIVIDE},
+    {SDL_SCANCODE_NUMLOCKCLEAR, VK_NUMLOCK},
+    {SDL_SCANCODE_SCROLLLOCK, VK_SCROLL},
+    {SDL_SCANCODE_LSHIFT, VK_LSHIFT},
+    {SDL_SCANCODE_RSHIFT, VK_RSHIFT},
+    {SDL_SCANCODE_LCTRL, VK_LCONTROL},
+    {SDL_SCANCODE_RCTRL, VK_RCONTROL},
+    {SDL_SCANCODE_LALT, VK_LMENU},
+    {SDL_SCANCODE_RALT, VK_RMENU},
+    {SDL_SCANCODE_SEMICOLON, VK_OEM_1},
+    {SDL_SCANCODE_EQUALS, VK_OEM_PLUS},
+    {SDL_SCANCODE_COMMA, VK_OEM_COMMA},
+    {SDL_SCANCODE_MINUS, VK_OEM_MINUS},
+    {SDL_SCANCODE_PERIOD, VK_OEM_PERIOD},
+    {SDL_SCANCODE_SLASH, VK_OEM_2},
+    {SDL_SCANCODE_GRAVE, VK_OEM_3},
+    {SDL_SCANCODE_LEFTBRACKET, VK_OEM_4},
+    {SDL_SCANCODE_BACKSLASH, VK_OEM_5},
+    {SDL_SCANCODE_RIGHTBRACKET, VK_OEM_6},
+    {SDL_SCANCODE_APOSTROPHE, VK_OEM_7},
+    {SDL_SCANCODE_NONUSBACKSLASH, VK_OEM_102},
 };
 
 PressReader keyStateReader;
@@ -52,8 +82,8 @@ int VirtualKey(SDL_Scancode place) {
     if (const int letter = LetterOf(place, SDL_GetKeyFromScancode(place))) return letter;
     if (place >= SDL_SCANCODE_1 && place <= SDL_SCANCODE_9) return '1' + (place - SDL_SCANCODE_1);
     if (place == SDL_SCANCODE_0) return '0';
-    if (place >= SDL_SCANCODE_KP_1 && place <= SDL_SCANCODE_KP_9) return keypad1 + (place - SDL_SCANCODE_KP_1);
-    if (place >= SDL_SCANCODE_F1 && place <= SDL_SCANCODE_F12) return function1 + (place - SDL_SCANCODE_F1);
+    if (place >= SDL_SCANCODE_KP_1 && place <= SDL_SCANCODE_KP_9) return VK_NUMPAD1 + (place - SDL_SCANCODE_KP_1);
+    if (place >= SDL_SCANCODE_F1 && place <= SDL_SCANCODE_F12) return VK_F1 + (place - SDL_SCANCODE_F1);
     const auto found = std::ranges::find(keysByPlace, place, &std::pair<SDL_Scancode, int>::first);
     return found == std::end(keysByPlace) ? 0 : found->second;
 }
@@ -97,9 +127,9 @@ BOOL GetKeyboardState(BYTE* keys) {
         if (presses[place]) keys[VirtualKey(static_cast<SDL_Scancode>(place))] = pressedByte;
     }
     keys[0] = 0;
-    keys[VK_SHIFT] = keys[leftShift] | keys[VK_RSHIFT];
-    keys[VK_CONTROL] = keys[leftControl] | keys[rightControl];
-    keys[VK_MENU] = keys[leftAlt] | keys[rightAlt];
+    keys[VK_SHIFT] = keys[VK_LSHIFT] | keys[VK_RSHIFT];
+    keys[VK_CONTROL] = keys[VK_LCONTROL] | keys[VK_RCONTROL];
+    keys[VK_MENU] = keys[VK_LMENU] | keys[VK_RMENU];
 
     int button = firstMouseButton;
     for (const int key : {VK_LBUTTON, VK_RBUTTON, VK_MBUTTON, VK_XBUTTON1, VK_XBUTTON2}) {

@@ -17,22 +17,43 @@ struct KeyRow {
     uint8_t virtualKey, keyCode;
 };
 // Punctuation is that of the Japanese layout. Enter counts as both Enter keys.
+// clang-format off
 constexpr KeyRow virtualKeyToKeyCodeTable[] = {
-    {0x41, 0x1E}, {0x42, 0x30}, {0x43, 0x2E}, {0x44, 0x20}, {0x45, 0x12}, {0x46, 0x21}, {0x47, 0x22}, {0x48, 0x23},
-    {0x49, 0x17}, {0x4A, 0x24}, {0x4B, 0x25}, {0x4C, 0x26}, {0x4D, 0x32}, {0x4E, 0x31}, {0x4F, 0x18}, {0x50, 0x19},
-    {0x51, 0x10}, {0x52, 0x13}, {0x53, 0x1F}, {0x54, 0x14}, {0x55, 0x16}, {0x56, 0x2F}, {0x57, 0x11}, {0x58, 0x2D},
-    {0x59, 0x15}, {0x5A, 0x2C}, {0x30, 0x0B}, {0x31, 0x02}, {0x32, 0x03}, {0x33, 0x04}, {0x34, 0x05}, {0x35, 0x06},
-    {0x36, 0x07}, {0x37, 0x08}, {0x38, 0x09}, {0x39, 0x0A}, {0x25, 0xCB}, {0x26, 0xC8}, {0x27, 0xCD}, {0x28, 0xD0},
-    {0xBB, 0x27}, {0xBA, 0x92}, {0xDB, 0x1A}, {0xDD, 0x1B}, {0xC0, 0x91}, {0xE2, 0x2B}, {0xBC, 0x33}, {0xDE, 0x90},
-    {0xDF, 0x29}, {0xBD, 0x0C}, {0xDC, 0x7D}, {0xBE, 0x34}, {0xBF, 0x35}, {0x2E, 0xD3}, {0x1B, 0x01}, {0x20, 0x39},
-    {0x08, 0x0E}, {0x09, 0x0F}, {0x0D, 0x1C}, {0x90, 0x45}, {0x60, 0x52}, {0x61, 0x4F}, {0x62, 0x50}, {0x63, 0x51},
-    {0x64, 0x4B}, {0x65, 0x4C}, {0x66, 0x4D}, {0x67, 0x47}, {0x68, 0x48}, {0x69, 0x49}, {0x6A, 0x37}, {0x6B, 0x4E},
-    {0x6D, 0x4A}, {0x6E, 0x53}, {0x6F, 0xB5}, {0x0D, 0x9C}, {0xA0, 0x2A}, {0xA1, 0x36}, {0xA2, 0x1D}, {0xA3, 0x9D},
-    {0x21, 0xC9}, {0x22, 0xD1}, {0x23, 0xCF}, {0x24, 0xC7}, {0x2D, 0xD2}, {0xA4, 0x38}, {0xA5, 0xB8}, {0x91, 0x46},
-    {0x5D, 0xDD}, {0x14, 0x3A}, {0x2C, 0xB7}, {0x13, 0xC5}, {0x5B, 0xDB}, {0x5C, 0xDC}, {0xF4, 0x94}, {0x1C, 0x79},
-    {0x1D, 0x7B}, {0xF2, 0x70}, {0x70, 0x3B}, {0x71, 0x3C}, {0x72, 0x3D}, {0x73, 0x3E}, {0x74, 0x3F}, {0x75, 0x40},
-    {0x76, 0x41}, {0x77, 0x42}, {0x78, 0x43}, {0x79, 0x44}, {0x7A, 0x57}, {0x7B, 0x58},
+    {'A', key::a}, {'B', key::b}, {'C', key::c}, {'D', key::d}, {'E', key::e}, {'F', key::f}, {'G', key::g},
+    {'H', key::h}, {'I', key::i}, {'J', key::j}, {'K', key::k}, {'L', key::l}, {'M', key::m}, {'N', key::n},
+    {'O', key::o}, {'P', key::p}, {'Q', key::q}, {'R', key::r}, {'S', key::s}, {'T', key::t}, {'U', key::u},
+    {'V', key::v}, {'W', key::w}, {'X', key::x}, {'Y', key::y}, {'Z', key::z},
+
+    {'0', key::digit0}, {'1', key::digit1}, {'2', key::digit2}, {'3', key::digit3}, {'4', key::digit4},
+    {'5', key::digit5}, {'6', key::digit6}, {'7', key::digit7}, {'8', key::digit8}, {'9', key::digit9},
+
+    {win::VK_LEFT, key::left},            {win::VK_UP, key::up},                 {win::VK_RIGHT, key::right},
+    {win::VK_DOWN, key::down},            {win::VK_OEM_PLUS, key::semicolon},    {win::VK_OEM_1, key::colon},
+    {win::VK_OEM_4, key::leftBracket},    {win::VK_OEM_6, key::rightBracket},    {win::VK_OEM_3, key::at},
+    {win::VK_OEM_102, key::backslash},    {win::VK_OEM_COMMA, key::comma},       {win::VK_OEM_7, key::circumflex},
+    {win::VK_OEM_8, key::grave},          {win::VK_OEM_MINUS, key::minus},       {win::VK_OEM_5, key::yen},
+    {win::VK_OEM_PERIOD, key::period},    {win::VK_OEM_2, key::slash},           {win::VK_DELETE, key::del},
+    {win::VK_ESCAPE, key::escape},        {win::VK_SPACE, key::space},           {win::VK_BACK, key::backspace},
+    {win::VK_TAB, key::tab},              {win::VK_RETURN, key::enter},          {win::VK_NUMLOCK, key::numLock},
+    {win::VK_NUMPAD0, key::numpad0},      {win::VK_NUMPAD1, key::numpad1},       {win::VK_NUMPAD2, key::numpad2},
+    {win::VK_NUMPAD3, key::numpad3},      {win::VK_NUMPAD4, key::numpad4},       {win::VK_NUMPAD5, key::numpad5},
+    {win::VK_NUMPAD6, key::numpad6},      {win::VK_NUMPAD7, key::numpad7},       {win::VK_NUMPAD8, key::numpad8},
+    {win::VK_NUMPAD9, key::numpad9},      {win::VK_MULTIPLY, key::multiply},     {win::VK_ADD, key::add},
+    {win::VK_SUBTRACT, key::subtract},    {win::VK_DECIMAL, key::decimal},       {win::VK_DIVIDE, key::divide},
+    {win::VK_RETURN, key::numpadEnter},   {win::VK_LSHIFT, key::leftShift},      {win::VK_RSHIFT, key::rightShift},
+    {win::VK_LCONTROL, key::leftControl}, {win::VK_RCONTROL, key::rightControl}, {win::VK_PRIOR, key::pageUp},
+    {win::VK_NEXT, key::pageDown},        {win::VK_END, key::end},               {win::VK_HOME, key::home},
+    {win::VK_INSERT, key::insert},        {win::VK_LMENU, key::leftAlt},         {win::VK_RMENU, key::rightAlt},
+    {win::VK_SCROLL, key::scrollLock},    {win::VK_APPS, key::menu},             {win::VK_CAPITAL, key::capsLock},
+    {win::VK_SNAPSHOT, key::printScreen}, {win::VK_PAUSE, key::pause},           {win::VK_LWIN, key::leftWindows},
+    {win::VK_RWIN, key::rightWindows},    {win::VK_OEM_ENLW, key::kanji},        {win::VK_CONVERT, key::convert},
+    {win::VK_NONCONVERT, key::noConvert}, {win::VK_OEM_COPY, key::kana},         {win::VK_F1, key::f1},
+    {win::VK_F2, key::f2},                {win::VK_F3, key::f3},                 {win::VK_F4, key::f4},
+    {win::VK_F5, key::f5},                {win::VK_F6, key::f6},                 {win::VK_F7, key::f7},
+    {win::VK_F8, key::f8},                {win::VK_F9, key::f9},                 {win::VK_F10, key::f10},
+    {win::VK_F11, key::f11},              {win::VK_F12, key::f12},
 };
+// clang-format on
 
 using KeyBytes = std::array<uint8_t, keyCodeCount>;
 
