@@ -5,10 +5,10 @@
 
 #include "speaker.h"
 
-// From the rate of a sound to that of whoever plays it, by straight lines between its frames.
+// Converts a sound's rate to that of its player, by linear interpolation.
 namespace win {
 
-// Places inside a sound count frames, with this many bits behind the point.
+// Positions inside a sound count frames, in fixed point with this many bits of fraction.
 inline constexpr int fractionBits = 32;
 inline constexpr int64_t oneFrame = int64_t{1} << fractionBits;
 
@@ -49,7 +49,7 @@ public:
         return frame;
     }
 
-    // How many frames it will take for so many, at least one, to be played.
+    // How many of the sound's frames it will take to play so many frames, which must be at least one.
     int64_t FramesNeeded(int64_t step, int64_t played) const {
         return (place_ + (played - 1) * step + oneFrame - 1) >> fractionBits;
     }

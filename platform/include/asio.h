@@ -20,13 +20,13 @@ inline constexpr ASIOSampleType ASIOSTInt32LSB16 = 24, ASIOSTInt32LSB18 = 25, AS
 struct ASIOChannelInfo {
     LONG channel = 0;
     BOOL isInput = false;
-    ASIOSampleType type = 0;  // comes back
+    ASIOSampleType type = 0;  // filled in by the call
 };
 
 struct ASIOBufferInfo {
     BOOL isInput = false;
     LONG channelNum = 0;
-    void* buffers[2] = {};  // come back
+    void* buffers[2] = {};  // filled in by the call
 };
 
 // They come on any thread, one at a time, and may call the driver.

@@ -42,7 +42,7 @@ inline constexpr DWORD MCI_NOTIFY = 1, MCI_FROM = 4, MCI_OPEN_ELEMENT = 0x200;
 inline constexpr WPARAM MCI_NOTIFY_SUCCESSFUL = 1;
 
 struct MCI_OPEN_PARMS {
-    MCIDEVICEID wDeviceID = 0;                   // comes back
+    MCIDEVICEID wDeviceID = 0;                   // filled in by the call
     const char16_t* lpstrElementName = nullptr;  // the path of a MIDI file
 };
 

@@ -2,8 +2,8 @@
 
 #include "types.h"
 
-// What a place in a room does to a sound. In "XAudio2_8.dll" and in "X3DAudio1_7.dll". Looking along z with y upward,
-// x is to the right.
+// Computes how a 3D sound is heard from its position. In "XAudio2_8.dll" and in "X3DAudio1_7.dll". Looking along z with
+// y upward, x is to the right.
 namespace win {
 
 struct X3DAUDIO_VECTOR {

@@ -85,7 +85,7 @@ struct IXAudio2SourceVoice : IXAudio2Voice {
 
 // A voice that has been started tells of each pass, on any thread. Its buffers are read only inside of one.
 struct IXAudio2VoiceCallback {
-    virtual void OnVoiceProcessingPassStart(UINT bytesRequired) = 0;  // so many the queue lacks for this pass
+    virtual void OnVoiceProcessingPassStart(UINT bytesRequired) = 0;  // the bytes that the queue lacks for this pass
     virtual void OnVoiceProcessingPassEnd() = 0;
     virtual void OnBufferEnd(void* context) = 0;
 

@@ -154,7 +154,7 @@ void ForEachHandle(Visit visit) {
     ForEachHandleRecord(Record::type, [&](HandleHeader& record) { visit(static_cast<Record&>(record)); });
 }
 
-// Lists the handles of the type in the log, but for those that are still loading. 0, or -1 when it is not registered.
+// Lists the handles of the type in the log, except those that are still loading. 0, or -1 when it is not registered.
 int DumpHandlesOfType(HandleType type);
 
 // The int behind `flag` becomes -1 when the handle is deleted. 0, or -1 when the handle is not valid.

@@ -36,7 +36,8 @@ private:
     int64_t time_;
 };
 
-// A player whose decoder is asked for the frame that the library's clock has come to, with the sound played beside it.
+// A player that follows the library's clock: it asks its decoder for the frame that is due, and plays the sound beside
+// it.
 class ClockedPlayer : public MoviePlayer {
 public:
     void Play(bool loops) override;
@@ -54,11 +55,12 @@ public:
     int64_t FrameTime() const override { return rate_.StartOf(1); }
 
 protected:
-    // The decoder. The first two only choose the frame, which is one of the movie's; the seek may refuse it.
+    // What a decoder supplies. AdvanceFrames and SeekFrame only choose the current frame, within the movie; SeekFrame
+    // may refuse it.
     virtual void AdvanceFrames(int steps) = 0;
     virtual bool SeekFrame(int frame) = 0;
     virtual int CurrentFrame() const = 0;
-    virtual void ReadFrame(Deadline deadline) = 0;  // into the picture, unless that has it
+    virtual void ReadFrame(Deadline deadline) = 0;  // decodes the current frame into `picture`, unless it is there
 
     FrameRate rate_;
     int totalFrames_ = 1;

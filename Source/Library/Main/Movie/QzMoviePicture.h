@@ -11,7 +11,7 @@ constexpr bool IsMovieSize(int64_t width, int64_t height) {
     return width >= 2 && height >= 2 && width <= longestSide && height <= longestSide && width * height <= mostPixels;
 }
 
-// Whether the device in use turns planes of this size into colours.
+// Whether the device in use can convert YUV planes of this size to colours.
 bool CanShowPlanes(int width, int height);
 
 // A frame kept in one block: a plane of Y and then one of pairs of U and V, without padding.
@@ -23,13 +23,14 @@ YuvPicture ViewPackedPlanes(const uint8_t* block, SIZE size, SIZE chroma);
 // and V, which go to the device as graphs.
 class MoviePicture {
 public:
-    // For frames of YUV with so many samples of chrominance, and for frames of colours. False when memory runs out.
+    // Prepare the picture for YUV frames whose chrominance has the size `chroma`, or for frames of colours. False when
+    // memory runs out.
     bool CreateForYuv(SIZE size, SIZE chroma, bool mayUsePlanes);
     bool CreateForColors(SIZE size, const ColorFormat& format);
 
     const MovieFormat& Format() const { return format_; }
 
-    // A frame of the kind and the size that the picture was made for. It isn't needed afterwards.
+    // Copy in a frame of the kind and the size that the picture was made for. The frame isn't needed afterwards.
     void Take(const YuvPicture& frame);
     void Take(const BaseImage& frame);
 
@@ -38,7 +39,7 @@ public:
     void Invalidate() { delivered_ = false; }
 
 private:
-    // Its graph goes with the device, and is made again when it is needed.
+    // A plane's graph is lost with the device, and is made again when it is needed.
     class Plane {
     public:
         Plane() = default;

@@ -9,18 +9,18 @@ namespace qz {
 
 inline constexpr int fullMovieVolume = 10'000;
 
-// It is opened at its first frame, and stands still. Its arguments have been checked.
+// A new player is paused at its first frame. Its callers have checked the arguments.
 class MoviePlayer {
 public:
     virtual ~MoviePlayer() = default;
 
-    virtual void Play(bool loops) = 0;  // from where it stands
+    virtual void Play(bool loops) = 0;  // from its current position
     virtual void Pause() = 0;
     virtual int Seek(int milliseconds) = 0;  // 0, or -1 and no change
     virtual void SetVolume(int level) = 0;
     virtual void SetSpeed(double rate) = 0;
 
-    // While it plays: goes on to the present moment, and round at its end when it loops. False when it is over.
+    // While it plays: advances to the present moment, wrapping around at the end when it loops. False when it is over.
     virtual bool FollowClock() = 0;
     // Brings the picture as near to the current frame as it can without holding the program up.
     virtual void FetchFrame() = 0;
@@ -35,7 +35,7 @@ public:
     MoviePicture picture;
 };
 
-// Each gives null for what it can't play.
+// Each gives null for a file that it can't play.
 std::unique_ptr<MoviePlayer> OpenTheoraMovie(const MovieLoadParams& params, const ImageSource& source);
 std::unique_ptr<MoviePlayer> OpenPlatformMovie(const MovieLoadParams& params, const std::u16string& fileName);
 

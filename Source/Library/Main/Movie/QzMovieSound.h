@@ -4,7 +4,7 @@
 
 namespace qz {
 
-// The sound of a movie: a stream sound that reads the same file. A movie without one is silent all the same.
+// The sound of a movie: a stream sound that reads the same file. For a movie without sound its functions do nothing.
 class MovieSound {
 public:
     MovieSound() = default;
@@ -12,7 +12,7 @@ public:
     MovieSound& operator=(const MovieSound&) = delete;
     ~MovieSound();
 
-    void Load(const ImageSource& source, int method);  // by that one of `soundMethod`
+    void Load(const ImageSource& source, int method);  // `method` is the bit of `soundMethod` to decode it with
 
     int64_t TotalTime() const { return totalTime_; }  // in milliseconds
     bool IsPlaying() const;

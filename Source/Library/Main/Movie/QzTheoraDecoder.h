@@ -14,7 +14,7 @@ struct IDirect3DSurface9;
 
 namespace qz {
 
-// Decodes a Theora stream ahead of the frame that is shown, on a thread of its own, and round from its end to its
+// Decodes a Theora stream ahead of the frame that is shown, on a thread of its own, wrapping around from its end to its
 // start. The thread sleeps while its stock of pictures is full. The operations are the main thread's.
 class TheoraDecoder {
 public:
@@ -31,8 +31,8 @@ public:
     Info GetTheoraInfo() const;
 
     // These choose the current frame, and don't wait for it.
-    void SeekTheoraFrame(int frame);      // the nearest that there is
-    void AdvanceTheoraFrames(int steps);  // round at the end
+    void SeekTheoraFrame(int frame);      // clamped to the movie
+    void AdvanceTheoraFrames(int steps);  // wraps around at the end
     int GetTheoraCurrentFrame() const { return currentFrame_; }
 
     // The picture of the current frame, valid until the next call; at the deadline the latest that the thread has come
@@ -56,7 +56,7 @@ private:
     static int TheoraDecodeThread(LibThread& thread, void* decoder);
     bool TheoraDecodeStep();
 
-    // These want the lock.
+    // The callers of these hold the lock.
     bool HasTarget() const;
     void DropStock(size_t count);
 

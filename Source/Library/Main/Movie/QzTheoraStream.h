@@ -10,8 +10,8 @@
 
 namespace qz {
 
-// The first Theora stream of an Ogg file. Its packets of video are numbered from 0, and decoded in any order. What is
-// damaged in the file is passed over.
+// The first Theora stream of an Ogg file. Its packets of video are numbered from 0, and decoded in any order. Damaged
+// parts of the file are skipped.
 class TheoraStream {
 public:
     explicit TheoraStream(DataStream& file);  // which must outlive it

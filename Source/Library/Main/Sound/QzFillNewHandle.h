@@ -5,8 +5,8 @@
 
 namespace qz {
 
-// Has `fill` make something of a new record, at once or on a loader thread, and gives the handle. A failure deletes
-// it, and gives -1 unless it comes later. The record may be null, for one that couldn't be made.
+// Runs `fill` on a new record, at once or on a loader thread, and gives the handle. A failure deletes the handle, and
+// gives -1 unless it happens later on that thread. A null record, one that couldn't be made, gives -1.
 template <class Record, class Fill>
 int FillNewHandle(Record* record, bool asynchronous, const Fill& fill) {
     if (!record) return -1;

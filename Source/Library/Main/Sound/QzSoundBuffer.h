@@ -38,7 +38,7 @@ int WriteSoundBuffer(SoundBuffer& buffer, int64_t offset, std::span<const uint8_
 int FillSilence(SoundBuffer& buffer, int64_t offset, int64_t size);
 
 int PlaySoundBuffer(SoundBuffer& buffer, bool loop);
-// For good: it doesn't come back with the window.
+// Stops it for good: it doesn't resume when the window becomes active.
 int StopSoundBuffer(SoundBuffer& buffer, ReverbTail tail = ReverbTail::CutOff);
 int EndSoundBufferLoop(SoundBuffer& buffer);    // it plays on to its end
 int IsSoundBufferPlaying(SoundBuffer& buffer);  // 1, 0 or -1; a suspended buffer counts as playing

@@ -116,7 +116,7 @@ inline auto& soundPlayList = *new std::vector<int>;  // written by QzSoundHandle
 void AddToPlayList(SoundHandle& sound);
 void ClearPlayList();  // when the sound system ends
 void PrunePlayList();
-void Process3DSounds();  // ends the reverb of those that have stopped, when it has had its time
+void Process3DSounds();  // ends the reverb of stopped 3D sounds once its time is over
 
 template <class Visit>
 void ForEachPlayedSound(Visit visit) {

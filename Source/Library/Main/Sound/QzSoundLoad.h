@@ -15,8 +15,8 @@ struct SoundLoadParams {
     // With either of these the sound is decoded at once, whatever the data type, and a loop inside its file is lost.
     std::optional<float> pitchRate;    // 2 is an octave higher, at the same length
     std::optional<float> stretchRate;  // 2 is twice as long, at the same pitch
-    LoopArea loopTime;                 // in milliseconds; it holds over the samples
-    LoopArea loopSamples;              // with neither of them set, the file's own loop holds
+    LoopArea loopTime;                 // in milliseconds; it takes precedence over `loopSamples`
+    LoopArea loopSamples;              // with neither of them set, the file's own loop is used
     bool ignoreLoopTags = false;
     SoundDecoderOptions decoder;
 

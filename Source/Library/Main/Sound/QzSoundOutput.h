@@ -28,7 +28,7 @@ public:
     virtual std::optional<OutputClock> ReadClock() { return std::nullopt; }
 
     // For an output that has to follow the default device by itself. The message pump asks on every pass whether that
-    // has changed, or a lost one is worth another try. Voices live through Reopen and go on where they are.
+    // has changed, or a lost one is worth another try. Voices survive Reopen and keep their positions.
     virtual bool NeedsReopen() { return false; }
     virtual void Reopen() {}
 

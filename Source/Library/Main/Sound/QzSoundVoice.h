@@ -63,7 +63,7 @@ public:
     virtual std::optional<LockedSpans> Lock(int64_t offset, int64_t size) = 0;
     virtual int Unlock(const LockedSpans& spans) = 0;
 
-    virtual int Play(bool loop) = 0;  // from where it stands
+    virtual int Play(bool loop) = 0;  // from its current position
     virtual int Stop(ReverbTail tail) = 0;
     virtual int EndLoop() = 0;    // it plays on to its end
     virtual int IsPlaying() = 0;  // 1, 0 or -1
@@ -75,8 +75,8 @@ public:
     virtual int SetFrequency(int frequency) = 0;  // 0: the rate of its format
     virtual int SetVolume(const VoiceVolume& volume) = 0;
 
-    // These two are for a 3D sound. Unless the output knows about rooms, a place changes only the volume, and there is
-    // no reverb. The tick is true for as long as the voice wants further ones.
+    // These two are for a 3D sound. On an output without 3D support the position changes only the volume, and there is
+    // no reverb. The tick gives true for as long as the voice needs more ticks.
     virtual int Place(const SoundEmitter& emitter, VoiceVolume& volume);
     virtual bool TickReverb() { return false; }
 };

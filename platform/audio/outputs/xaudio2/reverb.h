@@ -10,10 +10,11 @@ namespace win {
 
 inline constexpr GUID reverbId{0x7D0A2001};
 
-// A few echoes that go round and round in each channel. It follows the mix of wet and dry, the gain and the decay time.
+// A simple reverb of a few comb filters for each channel. It follows the mix of wet and dry, the gain and the decay
+// time.
 class Reverb final : public SingleInterface<IUnknown, reverbId> {
 public:
-    void Prepare(size_t channels, int rate);  // before all else
+    void Prepare(size_t channels, int rate);  // call it first
     void SetParameters(const XAUDIO2FX_REVERB_PARAMETERS& parameters);
     void Silence();
     void Process(std::span<float> frame);

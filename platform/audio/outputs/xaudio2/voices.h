@@ -58,7 +58,7 @@ struct VoiceGraph {
     std::vector<std::unique_ptr<VoiceNode>> sources, submixes, masters;
 };
 
-// Each adds a voice to the graph, which keeps it until it is destroyed. Null for sends or effects that can't be.
+// Each adds a voice to the graph, which keeps it until it is destroyed. Null for invalid sends or effects.
 IXAudio2MasteringVoice* AddMasteringVoice(VoiceGraph& graph);  // in stereo
 IXAudio2SubmixVoice* AddSubmixVoice(VoiceGraph& graph, size_t channels, const XAUDIO2_EFFECT_CHAIN* effects);
 IXAudio2SourceVoice* AddSourceVoice(VoiceGraph& graph, SampleLayout layout, int rate, float highestRatio,

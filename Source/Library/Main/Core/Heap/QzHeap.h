@@ -182,7 +182,7 @@ struct Placement {
 MemTag* TakePlacedBlock(LibHeap& heap, size_t size, Placement placement);
 
 void ReleaseBlock(MemTag* tag);
-// In place; false when the block can't have that size or alignment there.
+// Resizes a block in place; false when it can't have that size or alignment there.
 bool ResizeBlock(MemTag* tag, size_t size, size_t alignment);
 
 // Adds memory to the heap; the caller keeps owning it. 0, or -1 when it is too small or a pool is empty.

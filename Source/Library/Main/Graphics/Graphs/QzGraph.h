@@ -21,7 +21,7 @@ int GetWhiteGraph();                                    // 8 x 8, made when firs
 // The steps of making a graph. A load hands out the handle first and gives it its image later.
 int NewGraphHandle(const GraphCreateSettings& settings);
 std::shared_ptr<GraphSource> MakeGraphSource(const GraphCreateSettings& settings, int width, int height);  // or null
-// The graph shows the whole source; -1 for a null one.
+// Makes the graph show the whole source; -1 for a null source.
 int SetupGraph(GraphRecord& graph, std::shared_ptr<GraphSource> source);
 int SetupDerivedGraph(GraphRecord& graph, const std::shared_ptr<GraphSource>& source, const RectF& part);
 

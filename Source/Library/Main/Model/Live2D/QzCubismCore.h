@@ -9,7 +9,7 @@ namespace qz {
 
 struct CubismEntryPoint {
     const char* name;
-    int argumentBytes, tabs;  // for the line of the log that misses it
+    int argumentBytes, tabs;  // for the log's line when it is missing
 };
 
 inline constexpr CubismEntryPoint cubismEntryPoints[] = {
@@ -52,7 +52,7 @@ inline constexpr CubismEntryPoint cubismEntryPoints[] = {
 };
 
 struct CubismCore {
-    std::u16string path;  // empty: by its usual name, and then the log doesn't miss it
+    std::u16string path;  // empty: its usual name, and then its absence isn't logged
     void* module = nullptr;
     std::array<void (*)(), std::size(cubismEntryPoints)> entryPoints{};  // in the order of the table
 };

@@ -42,7 +42,8 @@ private:
     mutable std::optional<std::u16string> wide_;
 };
 
-// A value answers every question; where it is of another kind, with the caller's default or the shared error value.
+// A JSON value. Every accessor works on every value: on one of another kind it gives the caller's default or the shared
+// error value.
 class Q_JsonValue {
 public:
     using Vector = Q_csmVector<Q_JsonValue*>;
@@ -137,13 +138,13 @@ private:
     Q_csmString text_{"Q_JsonNullValue"};
 };
 
-// The values that all documents share. The error value has the message of the last question that went wrong.
+// The values that all documents share. The error value has the message of the last access that failed.
 struct JsonStatics {
     Q_JsonBoolean trueValue{true}, falseValue{false};
     Q_JsonError errorValue{"ERROR", true};
     Q_JsonNullValue nullValue;
 };
-JsonStatics* GetJsonStatics();  // null but between the next two
+JsonStatics* GetJsonStatics();  // null except between StartCubismFramework and ReleaseJsonStatics
 void StartCubismFramework();
 void ReleaseJsonStatics();
 

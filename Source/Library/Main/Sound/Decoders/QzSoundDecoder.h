@@ -53,7 +53,7 @@ struct SoundDecoderMethod {
     std::unique_ptr<SoundDecoder> (*open)(DataStream& source, const SoundDecoderOptions& options);
 };
 
-// In the order in which they are tried. The table stands in Windows/Sound/QzSoundDecoders.cpp.
+// In the order in which they are tried. The table stands in QzSoundDecoders.cpp.
 extern const std::vector<SoundDecoderMethod> soundDecoderMethods;
 
 }  // namespace qz

@@ -8,7 +8,7 @@ namespace qz {
 // Floats come out as 16 bits. A file that is cut off gives the frames that it still has.
 std::unique_ptr<SoundDecoder> OpenWaveDecoder(DataStream& source, const SoundDecoderOptions& options);
 
-// In place: the shorter samples fill the first half.
+// Converts float samples to 16 bits in place, into the first half of the bytes.
 std::span<uint8_t> FloatsTo16Bits(std::span<uint8_t> bytes);
 
 // The 46 bytes before the samples, and the whole file.

@@ -7,8 +7,9 @@ namespace qz {
 
 int CheckMusicPlayingPlatform(const MusicHandle& music);  // 1, 0 or -1. MCI has one song, and answers for that
 bool IsOwnSongPlaying(const MusicHandle& music);
-void StopMusicPlatform(const MusicHandle& music);  // MCI's song, whoever's it is; also its loop and its file
-void TakeLateMusicNotices();                       // after a stop; it may pump messages
+// Stops the song and deletes its temporary file. MCI has one song, which stops whichever handle started it.
+void StopMusicPlatform(const MusicHandle& music);
+void TakeLateMusicNotices();  // after a stop; it may pump messages
 void UpdateMusicPlayingState(MusicHandle& music);
 void ReleaseMusicSegment(MusicHandle& music);
 void TerminateMusicPlatform();  // when no handle is left

@@ -29,23 +29,23 @@ struct SoftSamples {
     }
 };
 
-// Zeros. Nothing for a format that isn't playable, from 2 GiB on, and when memory runs out.
+// Samples of zeros. Nothing for a format that isn't playable, from 2 GiB on, and when memory runs out.
 std::optional<SoftSamples> AllocSoftSamples(const SoftFormat& format, int64_t length);
 
-// All of a sound file. Logs a failure.
+// Decodes a whole sound file. Logs a failure.
 std::optional<SoftSamples> DecodeSoftSamples(DataStream& source, const SoundDecoderOptions& options);
 
-// For the same length, mono or stereo. Of integers wider than 16 bits, the upper 16 count.
+// Convert between samples of the same length, mono or stereo. Of integers wider than 16 bits, the upper 16 count.
 int ConvertIntToFloat(const SoftSamples& source, SoftSamples& destination);
 int ConvertFloatToInt(const SoftSamples& source, SoftSamples& destination);
 
 int CopySamples(const SoftSamples& source, SoftSamples& destination);  // of the same kind, length and channels
 
-// For another length in the same format, mono or stereo: the same sound, and so at another pitch.
+// Resamples to the destination's length, which changes the pitch. Both have the same format, mono or stereo.
 int Resample(const SoftSamples& source, SoftSamples& destination);
 
-// For another length in the same format: the sound at its pitch, but slower or faster. It gives 0 and does nothing for
-// more than two channels, and for integers wider than 16 bits.
+// Stretches the sound to the destination's length and keeps its pitch. Both have the same format. It gives 0 and does
+// nothing for more than two channels, and for integers wider than 16 bits.
 int TimeStretch(const SoftSamples& source, SoftSamples& destination);
 
 }  // namespace qz

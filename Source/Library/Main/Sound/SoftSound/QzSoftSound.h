@@ -8,7 +8,7 @@
 // it names.
 namespace qz {
 
-// It has one of the two once it is made.
+// A soft sound holds either samples or a player.
 struct SoftSoundHandle : HandleHeader {
     static constexpr HandleType type = HandleType::SoftSound;
 
@@ -27,12 +27,13 @@ SoftSamples* FindSoftSamples(int handle);
 struct SoftSoundParams {
     SoftFormat format;      // floats have 32 bits, whatever it says
     int64_t length = 0;     // in frames; a player has none
-    int formatSource = -1;  // a soft sound whose format holds in place of `format`
+    int formatSource = -1;  // a soft sound whose format is used in place of `format`
     bool isPlayer = false;
 };
 
-// The new handle, or -1. An asynchronous one that fails deletes its handle.
-int MakeSoftSound(int channels, int bits, int rate, int64_t length, bool isFloat);  // as the library's switch says
+// Each gives the new handle, or -1. An asynchronous one that fails deletes its handle. MakeSoftSound is asynchronous
+// while GetUseAsyncLoadFlag says so.
+int MakeSoftSound(int channels, int bits, int rate, int64_t length, bool isFloat);
 int MakeSoftSoundWithParams(const SoftSoundParams& params, bool asynchronous = false);
 int LoadSoftSound(const SoundDecoderOptions& options, const std::u16string& path, bool asynchronous = false);
 int LoadSoftSound(const SoundDecoderOptions& options, std::span<const uint8_t> image, bool asynchronous = false);

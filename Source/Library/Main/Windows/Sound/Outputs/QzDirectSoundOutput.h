@@ -9,7 +9,7 @@ namespace qz {
 
 inline bool directSoundSoftwareBuffers = false;  // asks for buffers that the sound card doesn't mix itself
 
-// Its buffers know where they are, and the system takes them along to another device.
+// The system keeps the positions of its buffers, and moves them to a new default device by itself.
 class DirectSoundOutput : public SoundOutput {
 public:
     ~DirectSoundOutput() override;

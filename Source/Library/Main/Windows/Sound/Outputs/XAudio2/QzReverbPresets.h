@@ -2,7 +2,7 @@
 
 #include "xaudio2.h"
 
-// The usual rooms, as settings of XAudio2's reverb.
+// The usual kinds of rooms, as presets of XAudio2's reverb.
 namespace qz {
 
 inline constexpr int reverbPresetCount = 30;
