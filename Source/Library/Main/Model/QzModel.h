@@ -16,8 +16,8 @@ inline Model* LookupModel(int model) { return FindLoadedRecord<Model>(model); }
 
 int DetachModelAnimation(int model, int slot);
 
-// Of the model when both numbers are negative; of a frame; or of a mesh, counted in its frame when that is valid and
-// else in the model. Meshes have no buffers for `flagB`.
+// Frees a polygon buffer: the model's when `frame` and `mesh` are negative, a frame's when only `mesh` is, else a
+// mesh's. A mesh is counted in its frame when that is valid, and else in the model. Meshes have no buffers for `flagB`.
 int FreeModelPolygonBuffer(int model, int frame, bool flagA, bool flagB, int mesh);
 int FreeModelChainedBlock(int model, int frame, int mesh);
 

@@ -2,7 +2,7 @@
 
 #include "QzModelTypes.h"
 
-// What frames and meshes inherit, worked out again only where the change bits say so.
+// The appearance that frames and meshes inherit, worked out again only where the change bits say so.
 namespace qz {
 
 void SetModelChangeBits(const ModelChangeCheck& check);

@@ -10,8 +10,8 @@ class ModelBackEnd {
 public:
     // Buffers.
 
-    virtual bool UsesVertexBuffers() const = 0;  // without, no base is built
-    // The layout that a list's vertices get. Nothing keeps the list out of the buffers.
+    virtual bool UsesVertexBuffers() const = 0;  // if not, no buffers are built for any base
+    // The layout that a list's vertices get. An empty result keeps the list out of the buffers.
     virtual std::optional<ModelVertexLayoutKey> ChooseLayout(const ModelBase& base,
                                                              const ModelTriangleList& list) const = 0;
     virtual ModelVertexLayout DescribeLayout(const ModelVertexLayoutKey& key) const = 0;
@@ -31,8 +31,8 @@ public:
     virtual void DrawList(const ListDraw& draw) = 0;
     // `look` has the outline's colour. The lists with an outline follow.
     virtual void BeginOutline(const ModelMesh& mesh, const MeshLook& look, float width) = 0;
-    // Takes back what the preparation of the next ordinary draw doesn't set anew. That sends its setup, the material,
-    // and the world and texture matrices.
+    // Restores the state that the next ordinary draw doesn't set anew. That draw sends its setup, the material, and the
+    // world and texture matrices.
     virtual void EndModelDraw() = 0;
 
 protected:

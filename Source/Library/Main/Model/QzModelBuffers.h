@@ -3,7 +3,8 @@
 #include "QzModelTypes.h"
 
 // The vertices of models on the device. Each function that returns an int returns 0, also in software and when there is
-// nothing to do, or -1 for a handle that isn't valid and for what the device refuses. A loader thread may create.
+// nothing to do, or -1 for a handle that isn't valid and for what the device refuses. The functions that create may run
+// on a loader thread.
 namespace qz {
 
 // Packs the lists into groups and gives the base's models their own buffers. It also refuses replicas that no draw

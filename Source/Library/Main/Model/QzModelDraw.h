@@ -7,11 +7,11 @@
 // Drawing a whole model: which of its meshes, and in what order.
 namespace qz {
 
-// Draws it now. 0, or -1 when the model system isn't started or memory runs out.
+// Draws the model at once. 0, or -1 when the model system isn't started or memory runs out.
 int DrawModel(Model& model);
 
-// Its meshes that can be seen from the camera, in the order of their drawing; valid until the next call. Nothing when
-// memory runs out.
+// The model's meshes that can be seen from the camera, in the order of their drawing; valid until the next call.
+// Nothing when memory runs out.
 struct QueuedMesh {
     int rank;  // the meshes of one rank keep their order
     const ModelMesh* mesh;

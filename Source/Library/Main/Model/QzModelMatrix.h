@@ -29,7 +29,7 @@ private:
 using CompactMatrix = Matrix3x4<float>;
 using CompactMatrixD = Matrix3x4<double>;
 
-// Of a frame or a bone. `modelSettings.doublePrecision` says which of the two counts.
+// The matrix of a frame or a bone, in both precisions. `modelSettings.doublePrecision` says which of the two counts.
 struct ModelMatrix {
     CompactMatrix single;
     CompactMatrixD precise;
@@ -42,7 +42,7 @@ struct ModelMatrix {
             return precise;
         }
     }
-    CompactMatrix Rounded() const;  // the one that counts
+    CompactMatrix Rounded() const;  // the one in use, in single precision
 };
 
 CompactMatrix ConvertCompactMatrixDToF(const CompactMatrixD& matrix);

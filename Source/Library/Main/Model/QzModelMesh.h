@@ -7,13 +7,14 @@
 // Drawing one mesh: the order of its passes, and all that the back ends work out alike.
 namespace qz {
 
-// Its lists, or only the one with that number, and then their outlines. Between SetupModelDeviceState and EndModelDraw.
+// Draws the mesh's lists, or only the one with that number, and then their outlines. It is called between
+// SetupModelDeviceState and EndModelDraw.
 void DrawModelMesh(const ModelMesh& mesh, int listIndex = -1);
 
 // A mesh's material, after its own scales and overrides.
 struct MeshLook {
     Material material;
-    CullMode cull = CullMode::None;         // none into a shadow map
+    CullMode cull = CullMode::None;         // None when drawing into a shadow map
     BlendMode blendMode = BlendMode::None;  // likewise
     float strength = 255;                   // the blend parameter times the opacity, from 0 to 255
     bool specular = false;
@@ -28,7 +29,8 @@ struct ListBatch {
     std::array<CompactMatrix, maximumListMatrices> matrices;
     int matrixCount = 0;
     int copies = 1;  // of the list's vertices and indices
-    // They have the view worked in, so the vertex shader is to get the identity for it. The lights keep the true view.
+    // The matrices are already multiplied by the view, so the vertex shader is to get the identity for it. The lights
+    // keep the true view.
     bool includesView = false;
 };
 

@@ -25,7 +25,7 @@ struct PhysicsWorldRecord {
     btCollisionShape* groundShape = nullptr;
 };
 
-// An entry that is `kept` is somebody else's to clear.
+// TerminateModelPhysics leaves an entry that is `kept` alone.
 struct ModelPhysics {
     struct Body {
         bool kept = false;

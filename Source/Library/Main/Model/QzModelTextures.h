@@ -6,16 +6,17 @@
 // The pictures that a mesh is drawn with.
 namespace qz {
 
-// The library's own graphs are made when they are first asked for, and go with the device. -1 when they can't be made.
-int GetDefaultToonTexture(int index);  // -1: four steps of grey, -2: all of them; else -1
+// The library's own graphs are made when they are first asked for, and are deleted with the device. -1 when they can't
+// be made.
+int GetDefaultToonTexture(int index);  // -1: four steps of grey, -2: a smooth gradation; any other gives -1
 int CreateModelGradationGraph();       // a new one, of 256 x 8, from black to white
-int CreateTextureNoneGraphs();         // those of the next two: 0, or -1
+int CreateTextureNoneGraphs();         // makes the white and the black texture; 0 or -1
 int GetWhiteModelTexture();
 int GetBlackModelTexture();
 
 const ModelPicture& GetTexturePicture(const ModelTexture& texture);  // the one that it shows
 
-// Where the shaders look for what.
+// The texture slots of the shaders.
 namespace modelSlot {
 enum : int { diffuse, normal, specular, diffuseGradation, specularGradation, sphere, brightness, second, shadowMaps };
 inline constexpr int ownCount = shadowMaps + shadowMapSlots, count = 16;

@@ -100,7 +100,8 @@ struct ModelBaseTexture {
     bool lacksImage = false;  // its file wasn't found, and `picture` only stands in
 };
 
-// It shows the first that there is of: the user's picture, the reloaded one, the base's alternative, the base's own.
+// A texture shows the first of these that exists: the user's picture, the reloaded one, the base's alternative, the
+// base's own.
 struct ModelTexture {
     const ModelBaseTexture* base = nullptr;
     ModelPicture user;
@@ -164,7 +165,7 @@ struct ModelTriangleList {
     std::vector<uint16_t> indices, outlineIndices;
     int replicaCount = 1;  // copies in the buffers, when the base replicates
 
-    // Its place in the buffers. Null: it has none, and none that is there lacks its buffers.
+    // Its place in the buffers. Null when it has none; a group that is set always has its buffers.
     ModelVertexBufferGroup* group = nullptr;
     int startVertex = 0, startIndex = 0, outlineStartIndex = 0;
 
@@ -238,7 +239,7 @@ struct ModelBase : HandleHeader {
     int setUpFlag = 0;  // that the last build was given
 
     int modelCount = 0;
-    bool released = false;  // by its owner: it goes with its last model
+    bool released = false;  // by its owner; it is deleted with its last model
 };
 
 // The model.
@@ -246,8 +247,8 @@ struct ModelBase : HandleHeader {
 struct Model;
 struct ModelFrame;
 
-// Bit 0 of a model's change words stands for all of it; each frame and mesh has one more. Its set is that bit and those
-// of all below it.
+// Bit 0 of a model's change words stands for all of it; each frame and mesh has one more. The `set` of each is its own
+// bit and those of all its descendants.
 struct ModelChangeCheck {
     uint32_t* word = nullptr;   // that holds its own bit
     uint32_t mask = 0;          // that bit

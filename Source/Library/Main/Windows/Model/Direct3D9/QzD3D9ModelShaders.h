@@ -18,7 +18,7 @@ struct D3D9ModelShaderKeys {
 // The keys for the lights, the fog and the shadow maps in force. It also tells the shaders the types of the lights.
 D3D9ModelShaderKeys D3D9_RefreshModelShaderIndex();
 
-// What a mesh and a list add to those.
+// Add the digits of a mesh's material, and of a list's bones, to the keys.
 void D3D9_AddMaterialDigits(D3D9ModelShaderKeys& keys, const ModelMaterial& surface, bool specular);
 void D3D9_AddBoneDigits(D3D9ModelShaderKeys& keys, int weightSets);
 D3D9ModelShaderKeys D3D9_GetOutlineShaderKeys(const ModelBaseMaterial& surface);  // in place of the first two steps
@@ -26,7 +26,7 @@ D3D9ModelShaderKeys D3D9_GetOutlineShaderKeys(const ModelBaseMaterial& surface);
 ModelVertexVariant D3D9_DecodeVertexKeys(const D3D9ModelShaderKeys& keys);
 ModelPixelVariant D3D9_DecodePixelKeys(const D3D9ModelShaderKeys& keys);
 
-// Binds them. False while no shaders are used, and when one can't be made.
+// Binds the shaders of these keys. False while no shaders are used, and when one can't be made.
 bool D3D9_SetupModelShaders(const D3D9ModelShaderKeys& keys);
 
 }  // namespace qz
