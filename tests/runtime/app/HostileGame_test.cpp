@@ -15,6 +15,7 @@
 #include "PictureList.h"
 #include "Program.h"
 #include "ProgramTest.h"
+#include "QzGraph.h"
 #include "QzGraphics.h"
 #include "RandomSource.h"
 #include "SaveGame.h"
@@ -135,6 +136,13 @@ protected:
     size_t mostPictures = 0;
 };
 
+// On a device the library keeps a few graphs of its own, which its filters work in.
+int CountGraphsOfTheGame() {
+    int count = 0;
+    qz::ForEachHandle<qz::GraphRecord>([&](const qz::GraphRecord& graph) { count += !graph.isLibraryOwned; });
+    return count;
+}
+
 void HostileGame::PlayAllCommands() {
     MakeUpGame();
     WriteGame();
@@ -142,7 +150,7 @@ void HostileGame::PlayAllCommands() {
     ASSERT_TRUE(Start({.testPlay = setting.testPlay}));
     SetErrorHandler([](const ErrorReport&) {});
     SetRandomSeed(0);
-    const int graphsOfANewGame = qz::GetGraphHandleCount();
+    const int graphsOfANewGame = CountGraphsOfTheGame();
 
     // Each command takes the place of the main event, so that no wait holds up those that follow.
     std::set<EventCommandCode> codes;
@@ -161,7 +169,7 @@ void HostileGame::PlayAllCommands() {
     }
 
     ASSERT_TRUE(StartNewGame());
-    EXPECT_EQ(qz::GetGraphHandleCount(), graphsOfANewGame);
+    EXPECT_EQ(CountGraphsOfTheGame(), graphsOfANewGame);
     TakeErrors();
 }
 

@@ -85,7 +85,7 @@ TEST_F(WatchdogTest, AnErrorThatKeepsComingIsShownThreeTimesAndF12LeadsOutOfABox
     ASSERT_TRUE(Frames(400));
     EXPECT_EQ(boxes, 3);
     const std::string log = Read("Game_ErrorLog.txt");
-    EXPECT_THAT(log, testing::AllOf(HasSubstr("commonEv -100"), Not(HasSubstr("commonEv -101"))));
+    EXPECT_THAT(log, testing::AllOf(HasSubstr("CommonEv -100"), Not(HasSubstr("CommonEv -101"))));
 
     answer = SDL_SCANCODE_F12;
     SetKey(SDL_SCANCODE_DOWN, true);

@@ -71,9 +71,9 @@ TEST_F(Flow, CallsHandOverArgumentsAndGiveBackResults) {
     EXPECT_EQ(Notes(), "hi1");
 
     Play({Call(2), Note("a")}, {.eventId = 4});
-    EXPECT_TRUE(Reported("commonEv 2"));
+    EXPECT_TRUE(Reported("CommonEv 2"));
     Play({Note("b"), Call("missing")}, {.commonEventId = 1});
-    EXPECT_THAT(TakeErrors(), testing::ElementsAre(testing::EndsWith("CommonEv 1 Live 1] ")));
+    EXPECT_THAT(TakeErrors(), testing::ElementsAre(testing::EndsWith("CommonEv 1 Line 1] ")));
     EXPECT_EQ(Notes(), "ab");
 }
 
@@ -86,7 +86,7 @@ TEST_F(Flow, APageThatIsCalledIsItsOwnEvent) {
     EXPECT_EQ(ReadVariable(SelfOf(1, 0)), 6);
     runState.testPlay = true;
     Play(script, {.mapId = 3, .eventId = 1});
-    EXPECT_TRUE(Reported("MapEv7"));
+    EXPECT_TRUE(Reported("MapEv 7"));
 }
 
 TEST_F(Flow, EndlessCallsAndLoopsAreCutShort) {

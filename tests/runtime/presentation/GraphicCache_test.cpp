@@ -54,7 +54,7 @@ TEST_F(GraphicCacheTest, FailuresAreReportedOnceAnAttemptAndLeaveNoEntry) {
     Write("Data/bad.Mp4", std::string("junk"));
     WritePicture("outside.png", PaintPicture(1, 1, [](int, int) { return 0; }));
     const std::pair<const char*, const char*> cases[] = {{"late.png", "Cannot find [Data/late.png]"},
-                                                         {"bad.png", "[Access Error]"},
+                                                         {"bad.png", "is no image file"},
                                                          {"bad.Mp4", "Video files cannot be loaded"},
                                                          {"../outside.png", "outside.png"}};
     for (const auto& [name, text] : cases) {

@@ -118,7 +118,7 @@ TEST_F(BackdropTest, MissingAndSmallImagesAreReportedOnce) {
     Draw();
     SetPanoramaText("gone.png");
     Draw();
-    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("none.png"), HasSubstr("changed to fog image 2"),
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("none.png"), HasSubstr("fog image was changed to 2"),
                                           HasSubstr("gone.png"), HasSubstr("The background image was changed")));
     SetPanoramaText("white$.png");
     EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("W16 H16")));

@@ -130,14 +130,14 @@ TEST_F(PictureList, AnErasedPictureWaitsForItsDelayedCommandsWhichAreTracedWhenT
     ShowPictures(11, 12, {.operation = Op::ShowString, .source = "late", .delay = 3});
     runningEventPosition = {.eventId = 4, .line = 6};
     Erase(12);
-    EXPECT_EQ(GetDebugText(), "# PictureWatch=> 12 <Delete/D>\r\n     -->[MapEv4/6line]\n");
+    EXPECT_EQ(GetDebugText(), "# PictureWatch=> 12 <Delete/D>\r\n     -->[MapEv4/line 6]\n");
 
     Update(3);
     EXPECT_EQ(Ask(12, Info::InUse), 0);
     Update();
     EXPECT_EQ(Ask(12, Info::InUse), 1);
     EXPECT_THAT(GetDebugText(),
-                testing::EndsWith("line]\n# PictureWatch=> 12 <New/D>\r\n     -->[MapEv3/Common8/5line]\n"));
+                testing::EndsWith("]\n# PictureWatch=> 12 <New/D>\r\n     -->[MapEv3/Common8/line 5]\n"));
     EXPECT_EQ(GetPictureSourceText(12), "late");
     EXPECT_EQ(GetPictureSourceText(13), "<<NotFound>>");
 }

@@ -37,7 +37,7 @@ TEST_F(PictureSources, NamesDivisionsAndPatterns) {
         {{.source = "<CUT/X0-9/Y0-9four.png"}, "Cannot find"},
         {{.source = "<OTHER>"}, "Cannot find"},
         {{.source = "none.png"}, "Data/none.png"},
-        {{.source = "broken.png"}, "could not convert"},
+        {{.source = "broken.png"}, "is no image file"},
         {{.source = "../Data/red.png"}, "../Data/red.png"},
         {{.source = ""}, ""},
         {{.source = "<<ERROR>>"}, ""},
