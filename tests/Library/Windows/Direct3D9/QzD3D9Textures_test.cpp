@@ -88,7 +88,7 @@ TEST_F(Direct3D9Test, OnlyThePlainDeviceManagesTextures) {
         ASSERT_TRUE(Start());
         auto texture = D3D9_CreateTexture({.size = {2, 1}, .format = D3DFMT_A8R8G8B8, .isManaged = true});
         ASSERT_TRUE(texture);
-        EXPECT_EQ(texture->spec.isManaged, type == 1);
+        EXPECT_EQ(texture->description.isManaged, type == 1);
         const uint32_t pixel = 0x80123456;
         const TextureWrite write{.area = {1, 0, 2, 1},
                                  .pixels = reinterpret_cast<const uint8_t*>(&pixel),
@@ -114,7 +114,7 @@ TEST_P(Direct3D9Textures, ATargetWithSamplesShowsWhatWasPutAndDrawnOnIt) {
     const int target =
         MakeGraphWithSettings({.renderTarget = true, .multisampleCount = 16, .multisampleQuality = 9}, 4, 2);
     ASSERT_GE(target, 0);
-    EXPECT_EQ(D3D9_FindTexture(*LookupGraph(target))->spec.samples > 1, GetParam() == std::string("llvmpipe"));
+    EXPECT_EQ(D3D9_FindTexture(*LookupGraph(target))->description.samples > 1, GetParam() == std::string("llvmpipe"));
     FillGraphColor(target, 255, 0, 0, 255);
     BaseImage green;
     CreateBaseImageARGB8(1, 1, green);

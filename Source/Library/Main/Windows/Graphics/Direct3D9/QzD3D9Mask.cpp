@@ -81,7 +81,8 @@ int D3D9_UpdateMaskImageTexture(const DeviceTexture& image, const RECT& area) {
     IDirect3DSurface9& surface = *texture.Picture(0, 0);
     D3DLOCKED_RECT locked;
     if (FAILED(surface.LockRect(&locked, &area, 0))) return -1;
-    texture.spec.format == D3DFMT_A8R8G8B8 ? WriteTexels<uint32_t>(locked, area) : WriteTexels<uint16_t>(locked, area);
+    texture.description.format == D3DFMT_A8R8G8B8 ? WriteTexels<uint32_t>(locked, area)
+                                                  : WriteTexels<uint16_t>(locked, area);
     return D3D9_ResultOf(surface.UnlockRect());
 }
 

@@ -29,11 +29,11 @@ IDirect3DSurface9* ChooseDepthBuffer() {
     const D3D9ScreenDepth screen = D3D9_GetZBuffer();
     if (maskScreen.active) return screen.surface;
 
-    const SIZE needed = target ? target->spec.size : GetScreenSizeSetting();
+    const SIZE needed = target ? target->description.size : GetScreenSizeSetting();
     const auto holdsTarget = [&](SIZE size) { return size.cx >= needed.cx && size.cy >= needed.cy; };
     const bool isShadowMap = target && !LookupGraph(GetDrawTarget());
     const GraphRecord* lender = isShadowMap ? nullptr : LookupGraph(drawState.depthGraph);
-    if (lender && D3D9_CheckDrawTargetDepth(lender) == 0 && holdsTarget(D3D9_FindTexture(*lender)->spec.size)) {
+    if (lender && D3D9_CheckDrawTargetDepth(lender) == 0 && holdsTarget(D3D9_FindTexture(*lender)->description.size)) {
         return D3D9_FindTexture(*lender)->depth;
     }
     if (target && target->depth) return target->depth;
@@ -60,9 +60,9 @@ int CopyToSystemMemory(IDirect3DSurface9* source, const RECT& area, D3DFORMAT fo
 // Its own, if a render target can have that.
 D3DFORMAT ChooseFormatToRead(const Surface& surface) {
     if (!surface.texture) return d3d9.screenFormat;
-    const D3D9TextureSpec& spec = D3D9_RecordOf(surface.texture)->spec;
-    const bool keeps = spec.isRenderTarget || D3D9_CheckTextureFormat(spec.format, D3DUSAGE_RENDERTARGET);
-    return keeps ? spec.format : d3d9Formats.byIndex[D3D9FormatTable::targetWithAlpha];
+    const D3D9TextureDescription& description = D3D9_RecordOf(surface.texture)->description;
+    const bool keeps = description.isRenderTarget || D3D9_CheckTextureFormat(description.format, D3DUSAGE_RENDERTARGET);
+    return keeps ? description.format : d3d9Formats.byIndex[D3D9FormatTable::targetWithAlpha];
 }
 
 }  // namespace
@@ -111,7 +111,7 @@ int D3D9_ClearDrawTarget(const RECT* area) {
 int D3D9_FillGraph(const GraphRecord& graph, const ColorRGBA& color) {
     const D3D9TextureRecord* texture = D3D9_FindTexture(graph);
     if (!D3D9Dev_Exists() || !texture) return -1;
-    if (!texture->spec.isRenderTarget) return d3d9NoRenderTarget;
+    if (!texture->description.isRenderTarget) return d3d9NoRenderTarget;
     FinishDrawing();
     const D3DCOLOR code = MakeColorU8(color.red, color.green, color.blue, color.alpha);
     if (texture->multisample) d3d9.device->ColorFill(texture->multisample, nullptr, code);

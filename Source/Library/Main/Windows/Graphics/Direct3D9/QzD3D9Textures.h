@@ -11,7 +11,7 @@
 // returns 0, or -1 with the reason in the log.
 namespace qz {
 
-struct D3D9TextureSpec {
+struct D3D9TextureDescription {
     SIZE size;
     win::D3DFORMAT format{};
     int levels = 1;
@@ -35,7 +35,7 @@ struct D3D9TextureRecord : DeviceTexture {
         return multisample ? multisample.Get() : Picture(face, level);
     }
 
-    D3D9TextureSpec spec;  // as it was really made
+    D3D9TextureDescription description;  // as it was really made
     ComPtr<win::IDirect3DBaseTexture9> texture;
     std::vector<ComPtr<win::IDirect3DSurface9>> surfaces;  // face by face, each with its levels
     ComPtr<win::IDirect3DSurface9> multisample, depth;     // or null
@@ -54,7 +54,7 @@ inline const D3D9TextureRecord* D3D9_FindTexture(const GraphRecord& graph) {
 }
 
 // A render target is cleared. Null on failure, which it logs.
-std::unique_ptr<D3D9TextureRecord> D3D9_CreateTexture(D3D9TextureSpec spec);
+std::unique_ptr<D3D9TextureRecord> D3D9_CreateTexture(D3D9TextureDescription description);
 std::unique_ptr<D3D9TextureRecord> D3D9_CreateSourceTexture(const GraphSource& source, const TexturePart& part);
 win::D3DFORMAT D3D9_GetSourceFormat(const GraphSource& source);  // D3DFMT_UNKNOWN when the device has none
 
