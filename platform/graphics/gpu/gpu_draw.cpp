@@ -60,7 +60,7 @@ public:
     }
 
 private:
-    static constexpr GLsizeiptr usualSize = 4 << 20, alignment = 64;
+    static constexpr GLsizeiptr usualSize = 8 << 20, alignment = 64;
 
     const GLenum target_;
     GLuint name_ = 0;

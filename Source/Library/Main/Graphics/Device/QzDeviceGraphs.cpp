@@ -66,12 +66,12 @@ struct Edge {
     float inGraph, inTexture;
 };
 
-// Brings an edge between `low` and `high`. `scale` is the pixels of the target for one of the graph.
-void CutEdge(Edge& edge, int low, int high, float scale, int textureSize) {
+// The edge brought between `low` and `high`. `scale` is the pixels of the target for one of the graph.
+Edge CutEdge(const Edge& edge, int low, int high, float scale, int textureSize) {
     const float cut = std::clamp<float>(edge.position, low, high);
-    if (cut == edge.position) return;
+    if (cut == edge.position) return edge;
     const float distance = (cut - edge.position) / scale;
-    edge = {cut, edge.inGraph + distance, edge.inTexture + distance / textureSize};
+    return {cut, edge.inGraph + distance, edge.inTexture + distance / textureSize};
 }
 
 }  // namespace
@@ -89,8 +89,8 @@ public:
         if (pixelExact) flags_ |= drawFlag::pixelExact;
     }
 
-    // With its top left at `origin`, cut to the draw area. A scale below 0 mirrors.
-    int DrawUpright(PointF origin, PointF scale) {
+    // With its top left at `origin`, cut to the draw area. A scale below 0 mirrors. Nearly all draws come this way.
+    [[gnu::flatten]] int DrawUpright(PointF origin, PointF scale) {
         for (const GraphTile& tile : graph_.tiles) {
             const GraphTile::Corner &first = tile.topLeft, &last = tile.bottomRight;
             Edge left{origin.x + first.x * scale.x, first.x, first.u},
@@ -99,10 +99,10 @@ public:
                 bottom{origin.y + last.y * scale.y, last.y, last.v};
             if (!drawState.noClip) {
                 const RECT& area = drawState.area;
-                for (Edge* edge : {&left, &right})
-                    CutEdge(*edge, area.left, area.right, scale.x, tile.part->textureWidth);
-                for (Edge* edge : {&top, &bottom})
-                    CutEdge(*edge, area.top, area.bottom, scale.y, tile.part->textureHeight);
+                left = CutEdge(left, area.left, area.right, scale.x, tile.part->textureWidth);
+                right = CutEdge(right, area.left, area.right, scale.x, tile.part->textureWidth);
+                top = CutEdge(top, area.top, area.bottom, scale.y, tile.part->textureHeight);
+                bottom = CutEdge(bottom, area.top, area.bottom, scale.y, tile.part->textureHeight);
                 if (left.position == right.position || top.position == bottom.position) continue;
             }
             if (Prepare(tile) < 0) return -1;
@@ -216,8 +216,13 @@ private:
     int WriteAs(const Corners& corners, bool mirrored, Make make) {
         Vertex* vertices = device_.Reserve<Vertex>(PrimitiveType::TriangleList, 6);
         if (!vertices) return -1;
-        const int second = mirrored ? 2 : 1, third = mirrored ? 1 : 2;
-        for (const int corner : {0, second, third, 3, third, second}) *vertices++ = make(corners[corner]);
+        const Corner &second = corners[mirrored ? 2 : 1], &third = corners[mirrored ? 1 : 2];
+        vertices[0] = make(corners[0]);
+        vertices[1] = make(second);
+        vertices[2] = make(third);
+        vertices[3] = make(corners[3]);
+        vertices[4] = make(third);
+        vertices[5] = make(second);
         return 0;
     }
 
