@@ -94,15 +94,14 @@ std::optional<uint64_t> DDraw7_MeasureRefresh() {
 // Some drivers spin while they wait, so as much of the wait as possible is slept.
 void DDraw7_WaitVerticalBlank() {
     if (!directDraw) return;
-    const uint64_t leadTime = LeadTime();
-    const auto isEarly = [&] { return GetPerfCounterValue() - lastBlank < leadTime; };
-    if (!isEarly()) {
+    const uint64_t leadTime = LeadTime(), passed = GetPerfCounterValue() - lastBlank;
+    if (passed >= leadTime) {
         WaitForBlank();
         WinApi().Sleep(0);
         return;
     }
-    WinApi().Sleep(0);
-    while (isEarly()) WinApi().Sleep(1);
+    // In one piece, rounded up: each waking costs processor time.
+    WinApi().Sleep(static_cast<win::DWORD>((PerfCountToMicroseconds(leadTime - passed) + 999) / 1000));
     WaitForBlank();
 }
 
