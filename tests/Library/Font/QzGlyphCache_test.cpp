@@ -94,7 +94,7 @@ TEST_F(GlyphCacheTest, TurnsEachKindOfBitmapIntoThePixelsOfEachKindOfCache) {
 TEST_F(GlyphCacheTest, MeasuresLargeBitmapsInWholePixels) {
     Start();
     FontHandle& font = Record(MadeFont{.depthCode = 1, .widest = 16}.Create());
-    const FontCacheGlyph& glyph = Convert(font, Type::Bits4x4, {0xFF, 0xFF, 0xFF, 0xFF, 0x80}, 33, 40, 6);
+    FontCacheGlyph& glyph = Convert(font, Type::Bits4x4, {0xFF, 0xFF, 0xFF, 0xFF, 0x80}, 33, 40, 6);
     EXPECT_EQ(std::tuple(glyph.width, glyph.y, glyph.height, glyph.advance), std::tuple(9, 1, 11, 8));
     // The bitmap begins in the middle of a row of squares, and so ends in one.
     EXPECT_EQ(std::tuple(ByteAt(font, 0, 0), ByteAt(font, 0, 1), ByteAt(font, 0, 10), ByteAt(font, 8, 1)),
@@ -152,7 +152,7 @@ TEST_F(GlyphCacheTest, KeepsAGlyphThatIsTooLargeWithinItsCell) {
     const GlyphDevice device;
     FontHandle& font = Record(MadeFont().Create(1, {.wantedGlyphCount = 4}));
     const int cell = font.cache.cell;
-    const FontCacheGlyph& glyph = Convert(font, Type::InkBytes, std::vector<uint8_t>(500, 1), 500, 500);
+    FontCacheGlyph& glyph = Convert(font, Type::InkBytes, std::vector<uint8_t>(500, 1), 500, 500);
     EXPECT_EQ(std::tuple(glyph.width, glyph.height, glyph.advance), std::tuple(cell - 2, cell - 2, 502));
     for (int y = 0; y < font.cache.image.height; ++y) {
         for (int x = 0; x < font.cache.image.width; ++x) {

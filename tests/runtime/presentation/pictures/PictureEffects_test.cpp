@@ -78,7 +78,7 @@ TEST_F(PictureEffectsTest, MovesDelaysAndEffectsTakeTheSameTimeAtHalfTheFrameRat
     for (const int unit : {1, 2}) {
         screenMetrics.frameUnit = unit;
         Clear();
-        const Game_Picture& picture = Show(1);
+        Game_Picture& picture = Show(1);
         Effect(1, {Fx::Shift, 100, 0, 0, 60});
         Change(1, {.operation = Op::Move, .x = 100, .opacity = 55, .frames = 60});
         Change(1, {.operation = Op::Erase, .frames = 20, .delay = 40});
