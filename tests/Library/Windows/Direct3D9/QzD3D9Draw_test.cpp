@@ -1,3 +1,5 @@
+#include <cstring>
+
 #include "Direct3D9Test.h"
 #include "QzD3D9Constants.h"
 #include "QzD3D9Formats.h"
