@@ -6,7 +6,6 @@
 #include <fstream>
 #include <string>
 
-#include "SanitizerOptions.h"
 #include "testing_graphics.h"
 
 // Two drivers of OpenGL that need no card. The second is slow and forgives less.

@@ -10,8 +10,6 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "SanitizerOptions.h"
-
 // Starts the program that the first word names. Gives its process, or 0.
 inline pid_t Spawn(std::vector<std::string> words) {
     std::vector<char*> arguments;
