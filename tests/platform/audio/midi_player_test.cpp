@@ -134,7 +134,8 @@ TEST_F(MidiPlayerTest, DoesNotShiftDrums) {
     const int plain = hear(Note(cowbell, 50, 9), 0);
     EXPECT_NE(hear(Note(cowbell + 5, 50, 9), 0), plain);
     EXPECT_EQ(hear(Note(cowbell, 50, 9), 5), plain);
-    EXPECT_EQ(hear(makeFirstChannelDrums + Bytes({0, 0xC0, 0}) + Note(cowbell, 50), 5), plain);
+    const std::string chooseBankAndKit = Bytes({0, 0xB0, 0, 0, 0, 0xC0, 0});  // FluidSynth 2.4 needs the bank too
+    EXPECT_EQ(hear(makeFirstChannelDrums + chooseBankAndKit + Note(cowbell, 50), 5), plain);
 }
 
 TEST_F(MidiPlayerTest, ReadsOddFilesAndRefusesDamagedOnes) {
