@@ -159,6 +159,8 @@ void FollowPlace(HWND window) {
         }
     }
     TellPlace(window);
+    // Arranging has noted the real size anew. One that the desktop has given meanwhile must be news for the next look.
+    if (IsAlive(window)) window->realSize = size;
 }
 
 BOOL SetWindowPos(HWND window, HWND after, int x, int y, int width, int height, UINT flags) {
