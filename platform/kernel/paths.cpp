@@ -11,6 +11,7 @@
 #include <filesystem>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <unordered_map>
 
 #include "unicode.h"
@@ -22,10 +23,12 @@ namespace {
 // A folder is what stands before a path's last element. In a relative path that may be nothing.
 const char* NameFolder(const std::string& folder) { return folder.empty() ? "." : folder.c_str(); }
 
-std::vector<std::string> ReadFolder(const std::string& path) {
-    std::vector<std::string> names;
+// Nothing when the folder can't be read, as while too many files are open.
+std::optional<std::vector<std::string>> ReadFolder(const std::string& path) {
     const std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir(NameFolder(path)), closedir);
-    while (const dirent* entry = folder ? readdir(folder.get()) : nullptr) names.emplace_back(entry->d_name);
+    if (!folder) return std::nullopt;
+    std::vector<std::string> names;
+    while (const dirent* entry = readdir(folder.get())) names.emplace_back(entry->d_name);
     return names;
 }
 
@@ -63,10 +66,11 @@ std::string FindSpelling(const std::string& folder, const struct stat& state, co
     const std::lock_guard guard(listingsLock);
     Listing& listing = listings[folder];
     if (!listing.Holds(state)) {
-        listing = {.folder = state, .settled = time(nullptr) > state.st_mtim.tv_sec + 1};
         auto names = ReadFolder(folder);
-        std::ranges::sort(names);
-        for (auto& spelling : names) listing.names.try_emplace(FoldCase(Utf8ToUtf16(spelling)), std::move(spelling));
+        if (!names) return name;
+        listing = {.folder = state, .settled = time(nullptr) > state.st_mtim.tv_sec + 1};
+        std::ranges::sort(*names);
+        for (auto& spelling : *names) listing.names.try_emplace(FoldCase(Utf8ToUtf16(spelling)), std::move(spelling));
     }
     const std::string* spelling = listing.Find(name);
     return spelling ? *spelling : name;
@@ -123,7 +127,7 @@ std::u16string WindowsPath(std::string_view hostPath) {
 
 std::vector<std::u16string> ListFolder(const std::string& hostPath) {
     std::vector<std::pair<std::u16string, std::u16string>> sorted;
-    for (const std::string& name : ReadFolder(hostPath)) {
+    for (const std::string& name : ReadFolder(hostPath).value_or(std::vector<std::string>())) {
         std::u16string wide = Utf8ToUtf16(name);
         sorted.emplace_back(FoldCase(wide), std::move(wide));
     }

@@ -1,6 +1,7 @@
 #include "paths.h"
 
 #include <fcntl.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -77,6 +78,17 @@ TEST_F(Paths, SeeFilesThatComeAndGo) {
         EXPECT_EQ(win::HostPath(path), folder / "Game/LATER.PNG");
         EXPECT_FALSE(canOpen());
     }
+}
+
+TEST_F(Paths, AreFoundAgainOnceTheFolderCanBeRead) {
+    Age("Game");
+    rlimit files;
+    getrlimit(RLIMIT_NOFILE, &files);
+    const rlimit none = {.rlim_cur = 0, .rlim_max = files.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &none);
+    EXPECT_EQ(win::HostPath(u"Game/MAP.png"), "Game/MAP.png");
+    setrlimit(RLIMIT_NOFILE, &files);
+    EXPECT_EQ(win::HostPath(u"Game/MAP.png"), "Game/Map.png");
 }
 
 // Folders that came out of one archive often have the same times.
