@@ -77,6 +77,23 @@ TEST(MemImg, TakesPicturesWithTheirPalette) {
     EXPECT_EQ(MemImgCopyFromBaseImage(picture, nullptr, colors, 0, 0, 2, 1, 1, 0, true), -1) << "one column too far";
 }
 
+// Whatever a picture holds in the bits beside its colours.
+TEST(MemImg, FindsTheTransparentColorInPicturesOfEveryFormat) {
+    constexpr uint32_t black = 0xFF000000;
+    for (const auto setup : {SetupColorFormatXRGB8, SetupColorFormatARGB8, SetupColorFormatRGB8, SetupColorFormatR5G6B5,
+                             SetupColorFormatX1R5G5B5}) {
+        BaseImage picture;
+        ColorFormat format;
+        setup(format);
+        ASSERT_EQ(CreateBaseImageWithFormat(2, 1, format, picture), 0);
+        std::memset(picture.Row(0), 0, picture.pitch);
+        const MemImg image = MakeImage(2, 1, {.colorType = MemImgColorType::RGB32, .transparentColor = black}, 5);
+        EXPECT_EQ(MemImgCopyFromBaseImage(picture, nullptr, image, 0, 0, 1, 1, 1, 0, true), 0);
+        EXPECT_EQ(GetPixel(image, 0, 0), 5u);
+        EXPECT_EQ(GetPixel(image, 1, 0), black) << int{format.colorBits};
+    }
+}
+
 // A blend image is the red channel of a picture.
 TEST(MemImg, TakesOneChannel) {
     BaseImage picture;

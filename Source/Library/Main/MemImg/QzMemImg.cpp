@@ -27,6 +27,18 @@ void TakePalette(MemImgBase& base, const ColorFormat& format) {
     }
 }
 
+// Pictures bring anything in the bits that no channel uses, but the transparent colour is compared with whole pixels.
+void SetUnusedBits(const MemImg& image, int x, int y, int width, int height) {
+    const ColorFormat& format = *image.base->format;
+    const uint32_t unused = format.unused.mask;
+    if (unused == 0) return;
+    for (int row = y; row < y + height; ++row) {
+        uint8_t* pixels = image.Pixel(x, row);
+        MoveBitsRow({.moves = {{.mask = ~unused}}, .set = unused}, pixels, format.bytesPerPixel, pixels,
+                    format.bytesPerPixel, width);
+    }
+}
+
 // Settles the pitch and gives the first row: in the caller's memory or in new one. Null when either can't be.
 uint8_t* ProvidePixels(MemImgBase& base, const MemImgOptions& options) {
     constexpr int rowUnit = 16;
@@ -163,7 +175,10 @@ int MemImgCopyFromBaseImage(const BaseImage& source, const BaseImage* alphaImage
         base.paletteEntriesUsed = highestIndex + 1;
         TakePalette(base, source.format);
     }
-    if (hasColors && !base.hasAlpha) base.usesTransparentColor = transparent;
+    if (hasColors && !base.hasAlpha) {
+        base.usesTransparentColor = transparent;
+        if (transparent) SetUnusedBits(destination, x, y, width, height);
+    }
     if (base.transStream && width == base.width && height == base.height) BuildTransStream(destination);
     return 0;
 }
