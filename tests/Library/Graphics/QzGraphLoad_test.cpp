@@ -284,6 +284,28 @@ TEST_F(GraphLoadTest, FillsOnlyWithinTheGraph) {
     EXPECT_EQ(PixelOf(graph, 7, 0), red);
 }
 
+TEST_F(GraphLoadTest, AGraphWithAPaletteTakesTheNearestColors) {
+    BaseImage picture;
+    CreateBaseImagePal8(2, 1, picture, false);
+    FillBaseImage(picture, 0, 0, 0, 0);
+    picture.format.palette[5] = {.red = 255};
+    picture.format.palette[6] = {.green = 255};
+    const int graph = MakeGraphFromBaseImage(picture);
+    ASSERT_TRUE(LookupGraph(graph)->source->format.hasPalette);
+    const auto drawn = [&] {
+        drawState.background = {};
+        ClearDrawTarget();
+        DrawGraphAt(0, 0, graph, true);
+        return PixelOf(backScreen, 1, 0) & 0xFFFFFF;
+    };
+    FillGraphColor(graph, 250, 3, 2, 255);
+    EXPECT_EQ(drawn(), red);
+    drawState.background = {0, 255, 0, 0};
+    ClearDrawTarget();
+    CaptureDrawTargetToGraph(0, 0, 2, 1, graph);
+    EXPECT_EQ(drawn(), green);
+}
+
 TEST_F(GraphLoadTest, CapturesOfTheScreenOutliveIt) {
     drawState.background = {1, 2, 3, 0};
     const RECT corner{30, 20, 40, 30};

@@ -70,6 +70,14 @@ TEST(MemImg, TakesPicturesWithTheirPalette) {
     EXPECT_EQ(indices.base->paletteEntriesUsed, 10);
     EXPECT_FALSE(indices.base->usesTransparentColor);
 
+    // A picture without a palette gets the nearest indices of the one that is there.
+    BaseImage blue;
+    ASSERT_EQ(CreateBaseImageXRGB8(2, 1, blue), 0);
+    FillBaseImage(blue, 10, 120, 250, 255);
+    EXPECT_EQ(MemImgCopyFromBaseImage(blue, nullptr, indices, 0, 0, 1, 1, 1, 0, true), 0);
+    EXPECT_EQ(GetPixel(indices, 1, 0), 9u);
+    EXPECT_TRUE(indices.base->usesTransparentColor);
+
     const MemImg colors = MakeImage(2, 1, {.colorType = MemImgColorType::RGB32});
     EXPECT_EQ(MemImgCopyFromBaseImage(picture, nullptr, colors, 0, 0, 1, 1, 1, 0, true), 0);
     EXPECT_EQ(GetPixel(colors, 1, 0) & 0xFFFFFF, 0x0880FFu);

@@ -145,6 +145,11 @@ int MemImgCopy(const MemImg& destination, const MemImg& source, const RECT* rect
         return -1;
     }
     destination.base->transStreamValid = false;
+    if (source.base->hasPalette || destination.base->hasPalette) {
+        const ColorFormat from = MemImgGetPixelFormat(source), to = MemImgGetPixelFormat(destination);
+        return ConvertPixelFormatRect({destination.pixels, destination.base->pitch, to}, x, y,
+                                      {source.pixels, source.base->pitch, from}, copied, {.remapPalette = true});
+    }
     return ConvertPixelFormatRect(TargetOf(destination), x, y,
                                   {source.pixels, source.base->pitch, *source.base->format}, copied);
 }
@@ -158,7 +163,9 @@ int MemImgCopyFromBaseImage(const BaseImage& source, const BaseImage* alphaImage
     const RECT rect{sourceX, sourceY, sourceX + width, sourceY + height};
     if (base.hasPalette && !source.format.HasPalette()) {
         const ColorFormat format = MemImgGetPixelFormat(destination);
-        return ConvertPixelFormatRect({destination.pixels, base.pitch, format}, x, y, source, rect);
+        const int result = ConvertPixelFormatRect({destination.pixels, base.pitch, format}, x, y, source, rect);
+        if (result >= 0) base.usesTransparentColor = transparent;
+        return result;
     }
     const bool hasColors = HasColors(base.colorType);
     PixelConversion options;

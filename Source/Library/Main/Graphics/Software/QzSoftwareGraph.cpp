@@ -54,7 +54,7 @@ int SoftwareBackEnd::UploadImage(GraphSource& destination, int x, int y, const B
 }
 
 bool SoftwareBackEnd::FillGraph(const GraphRecord& graph, const ColorRGBA& color) {
-    const ColorFormat& format = *graph.image.base->format;
+    const ColorFormat format = MemImgGetPixelFormat(graph.image);
     MemImgFill(graph.image, nullptr, PackColorForFormat(format, color.red, color.green, color.blue, color.alpha));
     return true;
 }
