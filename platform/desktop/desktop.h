@@ -133,4 +133,9 @@ void TakeButton(const SDL_MouseButtonEvent& event);
 void TakeWheel(const SDL_MouseWheelEvent& event);
 void TakeFinger(const SDL_TouchFingerEvent& event);
 
+// Message boxes
+
+// The text as a box shows it: SDL draws each line as long as it is, even beyond the screen.
+std::u16string BreakLongLines(std::u16string_view text);
+
 }  // namespace win

@@ -1,6 +1,7 @@
 #include <pthread.h>
 #include <sys/prctl.h>
 
+#include <algorithm>
 #include <atomic>
 #include <csignal>
 #include <cstdio>
@@ -46,7 +47,37 @@ private:
     std::pair<int, struct sigaction> signals_[2] = {{SIGINT, {}}, {SIGTERM, {}}};
 };
 
+// Of what SDL draws: half as much as a Chinese character takes.
+int ColumnsOf(char16_t unit) {
+    constexpr char16_t firstWide = 0x1100, firstLowSurrogate = 0xDC00, lastLowSurrogate = 0xDFFF;
+    if (unit == u'\r' || (unit >= firstLowSurrogate && unit <= lastLowSurrogate)) return 0;
+    return unit >= firstWide ? 2 : 1;
+}
+
 }  // namespace
+
+std::u16string BreakLongLines(std::u16string_view text) {
+    constexpr int longestLine = 72;
+    std::u16string broken;
+    while (!text.empty()) {
+        size_t length = 0;
+        for (int columns = 0; length < text.size() && text[length] != u'\n'; ++length) {
+            columns += ColumnsOf(text[length]);
+            if (columns > longestLine) break;
+        }
+        const bool fits = length == text.size() || text[length] == u'\n';
+        const size_t blank = text.rfind(u' ', length);
+        if (fits) {
+            length = std::min(length + 1, text.size());
+        } else if (blank != text.npos && blank >= length / 2) {
+            length = blank + 1;
+        }
+        broken.append(text.substr(0, length));
+        if (!fits) broken += u'\n';
+        text.remove_prefix(length);
+    }
+    return broken;
+}
 
 int MessageBoxW(HWND owner, const char16_t* text, const char16_t* title, UINT type) {
     constexpr UINT buttonMask = 0xF, iconMask = 0xF0;
@@ -58,8 +89,8 @@ int MessageBoxW(HWND owner, const char16_t* text, const char16_t* title, UINT ty
     }
 
     // Whoever started the program from a terminal reads it there, even when no box can be shown.
-    const std::string message = Utf16ToUtf8(text), caption = Utf16ToUtf8(title ? title : u"");
-    std::fprintf(stderr, "%s: %s\n", caption.c_str(), message.c_str());
+    const std::string caption = Utf16ToUtf8(title ? title : u""), message = Utf16ToUtf8(BreakLongLines(text));
+    std::fprintf(stderr, "%s: %s\n", caption.c_str(), Utf16ToUtf8(text).c_str());
 
     const SDL_MessageBoxButtonData buttons[] = {
         {SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT, asksYesNo ? IDYES : IDOK, asksYesNo ? "Yes" : "OK"},

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "TestWindow.h"
+#include "desktop.h"
 #include "imm.h"
 #include "kernel.h"
 #include "shared_name.h"
@@ -245,6 +246,18 @@ TEST(MessageBox, IsAnsweredByATest) {
     win::testing::AnswerMessageBoxes(IDNO);
     EXPECT_EQ(MessageBoxW(nullptr, u"Really?", u"Title", MB_YESNO), IDNO);
     EXPECT_THAT(win::testing::TakeMessageBoxes(), ElementsAre(u"Really?"));
+}
+
+TEST(MessageBox, BreaksLinesThatAreTooLongForASmallScreen) {
+    const std::u16string half(36, u'a'), kanji(36, u'漢'), full = half + half;
+    const std::pair<std::u16string, std::u16string> cases[] = {
+        {u"", u""},
+        {full + u"\r\n\n" + full, full + u"\r\n\n" + full},
+        {half + u" " + half + u" b\nc", half + u" \n" + half + u" b\nc"},
+        {u"a " + full + full, u"a " + full.substr(2) + u"\n" + full + u"\naa"},
+        {kanji + u"字。", kanji + u"\n字。"},
+    };
+    for (const auto& [text, broken] : cases) EXPECT_EQ(BreakLongLines(text), broken);
 }
 
 }  // namespace
