@@ -13,7 +13,8 @@ std::optional<qz::GraphFilter> FilterOf(const PictureEffect& step) {
     const auto level = [](int value) { return std::clamp(value, 0, 255); };
     switch (kind) {
         case PictureEffectKind::TurnHue:
-            return qz::HsbFilter{.hue = (p1 % 360 + 180) % 360 - 180, .saturation = p2, .brightness = p3};
+            return qz::HsbFilter{
+                .hue = FloorRemainder(int64_t{p1} + 180, 360) - 180, .saturation = p2, .brightness = p3};
         case PictureEffectKind::SetHue:
             return qz::HsbFilter{.hueChange = qz::HueChange::Replace, .hue = p1, .saturation = p2, .brightness = p3};
         case PictureEffectKind::Blur:

@@ -185,6 +185,16 @@ TEST_F(PictureSources, AFilterWorksOnACopyOfTheCachedImageWithItsAlpha) {
     EXPECT_EQ(Drawn(5, 5), red);
 }
 
+TEST_F(PictureSources, AHueTurnsAnyNumberOfDegreesEitherWay) {
+    const auto turned = [](int degrees) {
+        Show(1);
+        Effect(1, {Fx::TurnHue, degrees});
+        return Drawn(0, 0);
+    };
+    for (const int degrees : {-600, -240, 480}) EXPECT_EQ(turned(degrees), turned(120)) << degrees;
+    EXPECT_NE(turned(-120), turned(120));
+}
+
 TEST(PictureFilters, ADeviceCopiesTheImageWithItsAlpha) {
     const SoftwareScreen screen(64, 64);
     RecordingBackEnd device;
