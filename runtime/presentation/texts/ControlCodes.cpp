@@ -130,6 +130,7 @@ private:
             case Kind::String:
                 return StringAt(id::string + n);
             case Kind::Self: {
+                if (event_.eventId < 0) return NumberAt(id::thisEventSelf + n);  // which is reported
                 const int64_t slot = id::eventSelf + int64_t{event_.eventId} * id::selfSlots + n;
                 return std::to_string(ReadVariableOnMap(ClampToInt(slot), event_.mapId));
             }

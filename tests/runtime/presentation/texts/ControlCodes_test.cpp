@@ -92,6 +92,9 @@ TEST_F(ControlCodes, ThatAreFaultyAreReportedAndTheRestIsExpanded) {
         EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr(error))) << source;
     }
 
+    EXPECT_EQ(ExpandControlCodes({}, "\\self[1]"), "0");
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("1100001")));
+
     std::vector<std::string> names = {"\\v3[", "\\s[", "\\self[", "\\cself[", "\\sys[", "\\sysS[", "\\pic["};
     for (int code = 0; code < escapeCodeCount; ++code) {
         if (TakesNumber(EscapeCode(code))) names.emplace_back(SourceOfEscape(EscapeCode(code)));
