@@ -284,6 +284,19 @@ TEST_F(GraphLoadTest, FillsOnlyWithinTheGraph) {
     EXPECT_EQ(PixelOf(graph, 7, 0), red);
 }
 
+TEST_F(GraphLoadTest, APartlyFilledPictureKeepsItsTransparentColor) {
+    BaseImage picture;
+    CreateBaseImageXRGB8(2, 1, picture);
+    FillBaseImage(picture, 0, 0, 0, 0);
+    const int graph = MakeGraphFromBaseImage(picture);
+    EXPECT_EQ(FillGraphRect(graph, 1, 0, 1, 1, 255, 0, 0, 255), 0);
+    drawState.background = {0, 255, 0, 0};
+    ClearDrawTarget();
+    DrawGraphAt(0, 0, graph, true);
+    EXPECT_EQ(PixelOf(backScreen, 0, 0) & 0xFFFFFF, green);
+    EXPECT_EQ(PixelOf(backScreen, 1, 0) & 0xFFFFFF, red);
+}
+
 TEST_F(GraphLoadTest, AGraphWithAPaletteTakesTheNearestColors) {
     BaseImage picture;
     CreateBaseImagePal8(2, 1, picture, false);

@@ -91,6 +91,15 @@ ColorFormat MemImgGetPixelFormat(const MemImg& image) {
     return format;
 }
 
+uint32_t MemImgPackPixel(const MemImg& image, const ColorRGBA& color) {
+    const MemImgBase& base = *image.base;
+    if (!HasColors(base.colorType)) return color.red * (base.pixelBytes == 2 ? 0x101 : 1);
+    const auto pack = [&](const ColorFormat& format) {
+        return PackColorForFormat(format, color.red, color.green, color.blue, color.alpha);
+    };
+    return base.hasPalette ? pack(MemImgGetPixelFormat(image)) : pack(*base.format);
+}
+
 int MemImgCreate(MemImg& image, int width, int height, const MemImgOptions& options) {
     if (image.base) return -1;
     auto base = std::make_shared<MemImgBase>();

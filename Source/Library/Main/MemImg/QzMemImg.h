@@ -17,6 +17,7 @@ namespace qz {
 
 struct BaseImage;
 struct ColorFormat;
+struct ColorRGBA;
 enum class BlendMode : int;
 
 enum class MemImgColorType : int {
@@ -84,6 +85,8 @@ bool MemImgIsValid(const MemImg& image);
 const ColorFormat& MemImgGetColorFormat(MemImgColorType colorType, bool alpha, bool palette);
 // The format of an image's own pixels, with its palette.
 ColorFormat MemImgGetPixelFormat(const MemImg& image);
+// A colour as a pixel of the image: for a palette the nearest index, for a single channel the red.
+uint32_t MemImgPackPixel(const MemImg& image, const ColorRGBA& color);
 
 // These three ignore the draw state. Without a rectangle they take the whole image.
 void MemImgFill(const MemImg& image, const RECT* rect, uint32_t pixel);

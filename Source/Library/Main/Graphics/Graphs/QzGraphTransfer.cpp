@@ -125,7 +125,12 @@ int FillGraphRect(int graph, int x, int y, int width, int height, int red, int g
     if (whole && CoversItsImage(*record) && backEnd->FillGraph(*record, color)) return 0;
 
     const GraphFormat& format = record->source->format;
-    if (format.isTexture && format.isRenderTarget && CoversItsImage(*record)) {
+    if (!format.isTexture) {  // filled opaque, and the rest of the picture keeps its transparent colour
+        const RECT area{x, y, x + width, y + height};
+        MemImgFill(record->image, &area, MemImgPackPixel(record->image, {color.red, color.green, color.blue, 255}));
+        return 0;
+    }
+    if (format.isRenderTarget && CoversItsImage(*record)) {
         const DrawStateSnapshot saved = SaveDrawState();
         if (SelectDrawTarget(graph) < 0) return -1;
         const RECT area{x, y, x + width, y + height};
@@ -136,8 +141,7 @@ int FillGraphRect(int graph, int x, int y, int width, int height, int red, int g
 
     BaseImage image;
     if (CreateBaseImageARGB8(width, height, image) < 0) return -1;
-    // Software knows no transparency in parts of graphs.
-    FillBaseImage(image, color.red, color.green, color.blue, format.isTexture ? color.alpha : 255);
+    FillBaseImage(image, color.red, color.green, color.blue, color.alpha);
     return TransferBaseImageToGraph({0, 0, width, height}, x, y, graph, image);
 }
 

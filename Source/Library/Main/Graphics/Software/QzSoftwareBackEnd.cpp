@@ -20,9 +20,7 @@ int CreateSoftwareScreens() {
         MemImgCreate(screens.workWithAlpha, width, height, {.alpha = true}) != 0) {
         return AddErrorLogTextUtf16(u"補助用の MEMIMG の作成に失敗しました\n");
     }
-    const ColorRGBA& color = drawState.background;
-    MemImgFill(screens.back, nullptr,
-               PackColorForFormat(*screens.back.base->format, color.red, color.green, color.blue, color.alpha));
+    MemImgFill(screens.back, nullptr, MemImgPackPixel(screens.back, drawState.background));
     screens.target = screens.back;
     return 0;
 }

@@ -54,8 +54,7 @@ int SoftwareBackEnd::UploadImage(GraphSource& destination, int x, int y, const B
 }
 
 bool SoftwareBackEnd::FillGraph(const GraphRecord& graph, const ColorRGBA& color) {
-    const ColorFormat format = MemImgGetPixelFormat(graph.image);
-    MemImgFill(graph.image, nullptr, PackColorForFormat(format, color.red, color.green, color.blue, color.alpha));
+    MemImgFill(graph.image, nullptr, MemImgPackPixel(graph.image, color));
     return true;
 }
 
@@ -67,8 +66,7 @@ int SoftwareBackEnd::CopyGraphArea(const RenderTarget& source, const RECT& area,
 int SoftwareBackEnd::ClearDrawTarget(const RECT* area) {
     const MemImg& image = GetSoftwareImage(drawState.targets[0].graph);
     if (!image.base) return -1;
-    const ColorRGBA& color = drawState.background;
-    MemImgFill(image, area, PackColorForFormat(*image.base->format, color.red, color.green, color.blue, color.alpha));
+    MemImgFill(image, area, MemImgPackPixel(image, drawState.background));
     return 0;
 }
 
