@@ -13,17 +13,20 @@ namespace {
 constexpr int turn = 360, strengthOfABlur = 100, strongestNarrowBlur = 800, strongestChangingBlur = 1600;
 constexpr int narrowBlurPixels = 8, wideBlurPixels = 16;
 
-int filterScreen = -1;
+// The frame as it is before the filters of the whole screen, and a copy that goes through them.
+int filterScreen = -1, filteredScreen = -1;
+// Where the last frame was drawn: the former, or the back screen.
+int frameScreen = qz::backScreen;
 
 struct Filters {
     std::optional<qz::HsbFilter> hsb;
     std::optional<qz::GaussFilter> blur;
+
+    bool Any() const { return hsb || blur; }
 };
 
-// The filters that the last frame shows, and those that the frozen screen was captured with.
-struct Layer {
-    Filters drawn, frozen;
-} mapLayer, screenLayer;
+// The map's filters in the last frame, and those that the frozen screen was captured with.
+Filters drawnOnMap, frozenOnMap;
 
 bool FiltersAreOn() { return gameSystem.filterOn == 1; }
 
@@ -71,12 +74,21 @@ Filters Beyond(Filters wanted, const Filters& done) {
     return wanted;
 }
 
-void RunFilters(const ScreenFilterSet& set, Layer& layer) {
-    layer.drawn = {CurrentHsbFilter(set), CurrentBlurFilter(set)};
-    const auto [hsb, blur] = screenState.transition.frozen ? Beyond(layer.drawn, layer.frozen) : layer.drawn;
-    if (hsb) qz::ApplyGraphFilter(filterScreen, *hsb);
-    if (blur) qz::ApplyGraphFilter(filterScreen, *blur);
+Filters CurrentFilters(const ScreenFilterSet& set) { return {CurrentHsbFilter(set), CurrentBlurFilter(set)}; }
+
+void RunFilters(int screen, const Filters& filters) {
+    if (filters.hsb) qz::ApplyGraphFilter(screen, *filters.hsb);
+    if (filters.blur) qz::ApplyGraphFilter(screen, *filters.blur);
 }
+
+void DrawOn(int target, int screen) {
+    qz::SelectDrawTarget(target);
+    qz::ChangeDrawBlendMode(qz::BlendMode::None, 255);
+    qz::SetBrightColor(255, 255, 255);
+    qz::DrawGraphAt(0, 0, screen, false);
+}
+
+int MakeScreen() { return qz::CreateRenderTargetGraph(ScreenWidth(), ScreenHeight(), false); }
 
 }  // namespace
 
@@ -125,22 +137,30 @@ std::optional<qz::GaussFilter> CurrentBlurFilter(const ScreenFilterSet& set) {
 
 void ApplyScreenFilter(FilterPass pass) {
     if (pass == FilterPass::Begin) {
-        mapLayer.drawn = screenLayer.drawn = {};
+        drawnOnMap = {};
         if (FiltersAreOn()) CreateFilterScreen();
-        qz::SelectDrawTarget(FiltersAreOn() && filterScreen >= 0 ? filterScreen : qz::backScreen);
+        frameScreen = FiltersAreOn() && filterScreen >= 0 ? filterScreen : qz::backScreen;
+        qz::SelectDrawTarget(frameScreen);
         return;
     }
     if (!FiltersAreOn()) return;
-    if (pass == FilterPass::MapLayer) return RunFilters(gameSystem.mapFilter, mapLayer);
-    RunFilters(gameSystem.screenFilter, screenLayer);
-    qz::SelectDrawTarget(qz::backScreen);
-    qz::ChangeDrawBlendMode(qz::BlendMode::None, 255);
-    qz::SetBrightColor(255, 255, 255);
-    qz::DrawGraphAt(0, 0, filterScreen, false);
+    if (pass == FilterPass::MapLayer) {
+        drawnOnMap = CurrentFilters(gameSystem.mapFilter);
+        RunFilters(filterScreen, screenState.transition.frozen ? Beyond(drawnOnMap, frozenOnMap) : drawnOnMap);
+        return;
+    }
+    const Filters filters = CurrentFilters(gameSystem.screenFilter);
+    if (filters.Any()) {
+        if (filteredScreen < 0) filteredScreen = MakeScreen();
+        DrawOn(filteredScreen, filterScreen);
+        RunFilters(filteredScreen, filters);
+    }
+    DrawOn(qz::backScreen, filters.Any() ? filteredScreen : filterScreen);
 }
 
-void NoteFiltersOfFrozenScreen() {
-    for (Layer* layer : {&mapLayer, &screenLayer}) layer->frozen = layer->drawn;
+void SelectFrameToFreeze() {
+    frozenOnMap = drawnOnMap;
+    qz::SelectDrawTarget(frameScreen);
 }
 
 void UpdateScreenFilters() {
@@ -151,10 +171,13 @@ void UpdateScreenFilters() {
 }
 
 void CreateFilterScreen() {
-    if (filterScreen < 0) filterScreen = qz::CreateRenderTargetGraph(ScreenWidth(), ScreenHeight(), false);
+    if (filterScreen < 0) filterScreen = MakeScreen();
 }
 
 void ReleaseFilterScreen(GraphicsReload reason) {
-    if (filterScreen >= 0 && reason != GraphicsReload::ModeChanged) qz::DeleteGraphHandle(filterScreen);
-    filterScreen = -1;
+    for (int* screen : {&filterScreen, &filteredScreen}) {
+        if (*screen >= 0 && reason != GraphicsReload::ModeChanged) qz::DeleteGraphHandle(*screen);
+        *screen = -1;
+    }
+    frameScreen = qz::backScreen;
 }

@@ -27,8 +27,9 @@ enum class FilterPass {
 };
 void ApplyScreenFilter(FilterPass pass);
 
-// The last frame has been frozen: while it is shown, the filters that it has been through aren't applied again.
-void NoteFiltersOfFrozenScreen();
+// Makes the last frame the draw target, to be captured as it was before the filters of the whole screen. Those of the
+// map aren't applied again while it is shown.
+void SelectFrameToFreeze();
 
 // One frame of the filters' changes; UpdateScreenTone calls it.
 void UpdateScreenFilters();
@@ -36,5 +37,5 @@ void UpdateScreenFilters();
 // Makes the filters' screen unless it exists. The first pass calls it while the filters are on.
 void CreateFilterScreen();
 
-// Gives the filters' screen up; it is made again when it is needed.
+// Gives the filters' screens up; they are made again when they are needed.
 void ReleaseFilterScreen(GraphicsReload reason = GraphicsReload::DeviceLost);

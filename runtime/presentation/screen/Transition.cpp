@@ -21,6 +21,8 @@ constexpr int lowestCounter = -10;
 TransitionState& transition = screenState.transition;
 
 KeptScreen oldScreen, frozenScreen;
+// The frozen screen before the filters of the whole screen, while these go on working on all that is drawn.
+KeptScreen unfilteredFrozenScreen;
 
 // Sets `graph` to 0, and deletes what it was unless `other` is the same.
 void Release(int& graph, int other = 0) {
@@ -88,6 +90,7 @@ void ChooseTransition(const TransitionSettings& settings) {
 void ReloadTransitionGraphics(GraphicsReload reason) {
     oldScreen.Reload(reason);
     frozenScreen.Reload(reason);
+    if (unfilteredFrozenScreen.Graph() >= 0) unfilteredFrozenScreen.Reload(reason);
 
     const bool runsWithLoadedImage = transition.active && transition.activeRuleImage == transition.loadedRuleImage;
     if (reason == GraphicsReload::ModeChanged) transition.loadedRuleImage = transition.activeRuleImage = 0;
@@ -102,6 +105,7 @@ void DeleteTransitionGraphics() {
     ReleaseRuleImages();
     oldScreen.Delete();
     frozenScreen.Delete();
+    unfilteredFrozenScreen.Delete();
 }
 
 void PrepareTransition() {
@@ -153,14 +157,22 @@ void EndTransition() {
 
 void FreezeScreen() {
     frozenScreen.Capture();
+    unfilteredFrozenScreen.Create(GameWidth() * ScreenScale(), GameHeight() * ScreenScale());
+    SelectFrameToFreeze();
+    unfilteredFrozenScreen.Capture();
+    qz::SelectDrawTarget(qz::backScreen);
     transition.frozenTone = gameSystem.tone.current;
-    NoteFiltersOfFrozenScreen();
     transition.frozen = true;
 }
 
-void ThawScreen() { transition.frozen = false; }
+void ThawScreen() {
+    transition.frozen = false;
+    unfilteredFrozenScreen.Delete();
+}
 
 void DrawFrozenScreen() {
+    if (gameSystem.filterOn != 1) unfilteredFrozenScreen.Delete();  // it keeps the filters that were taken away
+    const bool isFilteredLater = unfilteredFrozenScreen.Graph() >= 0;
     qz::ChangeDrawBlendMode(qz::BlendMode::None, full);
-    qz::DrawGraphAt(0, 0, frozenScreen.Graph(), false);
+    qz::DrawGraphAt(0, 0, (isFilteredLater ? unfilteredFrozenScreen : frozenScreen).Graph(), false);
 }

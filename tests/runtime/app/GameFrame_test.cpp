@@ -9,6 +9,7 @@
 #include "ProgramTest.h"
 #include "QzGraphics.h"
 #include "SaveGame.h"
+#include "ScreenFilter.h"
 #include "ScreenTone.h"
 #include "ScriptFlow.h"
 #include "ScriptMap.h"
@@ -55,7 +56,7 @@ TEST_F(GameFrameTest, AFilteredScreenFadesThroughBlackFromWhereItWas) {
 
 TEST_F(GameFrameTest, AKeptScreenIsThePresentOneAndIsNotTintedOrFilteredAgain) {
     AddOpening({Tone(-60, -30, 40, 0), line::ColorFilter{.hue = 90}, line::ColorFilter{.layer = 1, .brightness = -40},
-                line::BlurFilter{1, 2}, Message(" ")});
+                line::BlurFilter{1, 2}, ShowShape(1, "<SQUARE>", 40, 30, {.x = 50, .y = 50}), Message(" ")});
     WriteAndStart();
     ASSERT_TRUE(Frames(6) && screenState.windows.windowBusy);
     const TestPicture before = TakePicture();
@@ -69,6 +70,9 @@ TEST_F(GameFrameTest, AKeptScreenIsThePresentOneAndIsNotTintedOrFilteredAgain) {
     FreezeScreen();
     ASSERT_TRUE(Frames(1));
     EXPECT_TRUE(TakePicture() == before);
+    RemoveScreenFilters();
+    ASSERT_TRUE(Frames(1));
+    EXPECT_EQ(Green(), green);
 
     StartScreenTone({-255, -255, -255}, 0);
     ASSERT_TRUE(Frames(2));
