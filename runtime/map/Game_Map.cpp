@@ -32,6 +32,18 @@ bool LoadMapOrQuit(MapData& data, int mapId) {
     return false;
 }
 
+// Whether a page's condition asks for a place, the time or another reading that changes without being written.
+bool PagesFollowReadings(const MapData& map) {
+    const auto isReading = [](int id) { return id >= variableId::system && id < variableId::systemString; };
+    const auto asks = [&](const Condition& condition) {
+        return condition.enabled && (isReading(condition.variable) || isReading(condition.value));
+    };
+    return std::ranges::any_of(map.events, [&](const MapEventData& event) {
+        return std::ranges::any_of(event.pages,
+                                   [&](const EventPage& page) { return std::ranges::any_of(page.conditions, asks); });
+    });
+}
+
 // The text's lines are the image, the two speeds and the parallax divisor.
 void TakePanoramaOfMap(int mapId) {
     BackdropSettings& panorama = gameSystem.panorama;
@@ -88,6 +100,7 @@ bool Game_Map::SetupMapEvents(int id) {
 }
 
 void Game_Map::SetupMap(int id, MapData data) {
+    pagesFollowReadings = PagesFollowReadings(mapData);
     gameVariables.currentMap = mapId = id;
     mapData = std::move(data);
     const int looping = NumberOfMap(id, Looping, 0);
@@ -136,6 +149,7 @@ void Game_Map::PlayMapBgmBgs() const {
 }
 
 void Game_Map::UpdateGameMap() {
+    refreshRequested |= pagesFollowReadings;
     frameCommandCount = 0;
     RefreshPagesIfRequested();
     UpdateScroll();

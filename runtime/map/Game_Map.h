@@ -90,6 +90,8 @@ struct Game_Map {
     bool refreshRequested = false;
     bool restoringSave = false;  // the next choice of pages leaves the events the looks that were saved
 
+    // Pages are chosen in every frame, since a place or the time may settle them.
+    bool pagesFollowReadings = false;
     int displayX = 0, displayY = 0;  // the screen's top left corner on the map, in quarter pixels
     struct Scroll {
         int sign = 0;

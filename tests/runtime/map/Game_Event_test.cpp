@@ -32,11 +32,14 @@ TEST_F(EventTest, TheLastPageThatHoldsIsTheActiveOne) {
 
 TEST_F(EventTest, APageMayAskWhereALaterEventAndThePlayerStand) {
     constexpr int32_t xOfEvent2 = 9'100'020, playersX = 9'099'980;
-    TextMap map({"1.2."});
+    TextMap map({"1.2.."});
     map.AddPage(1).conditions = {{xOfEvent2, Comparison::Equal, 2}, {playersX, Comparison::Equal, 3}};
     ASSERT_TRUE(map.Store());
     ASSERT_TRUE(TransferMap(0, 6, 0));
     EXPECT_EQ(Event(1).currentPage, 1);
+
+    WalkByKeys("66");
+    EXPECT_EQ(Event(1).currentPage, 0) << "Nothing was written, but the player has left";
 }
 
 TEST_F(EventTest, AForcedRouteStopsAWalkAtRandom) {
