@@ -75,16 +75,6 @@ void PlayTrackOfMap(int mapId, SoundType type, MapItem rowItem, MapItem textItem
     RefreshTrackVolume(type);
 }
 
-std::vector<ParallelCommonEvent> PrepareParallelCommonEvents() {
-    std::vector<ParallelCommonEvent> prepared;
-    for (int index = 0; index < std::ssize(commonEvents); ++index) {
-        ParallelCommonEvent event{index, {}};
-        StartParallelCommonEvent(event);
-        if (!event.interpreters.empty()) prepared.push_back(std::move(event));
-    }
-    return prepared;
-}
-
 }  // namespace
 
 bool HasMapFile(int mapId) {
@@ -100,7 +90,6 @@ bool Game_Map::SetupMapEvents(int id) {
 }
 
 void Game_Map::SetupMap(int id, MapData data) {
-    pagesFollowReadings = PagesFollowReadings(mapData);
     gameVariables.currentMap = mapId = id;
     mapData = std::move(data);
     const int looping = NumberOfMap(id, Looping, 0);
@@ -111,6 +100,7 @@ void Game_Map::SetupMap(int id, MapData data) {
     scrollX = scrollY = {};
     refreshRequested = true;
     restoringSave = false;
+    pagesFollowReadings = PagesFollowReadings(mapData);
 
     events.clear();
     eventIdByName.clear();
@@ -120,7 +110,7 @@ void Game_Map::SetupMap(int id, MapData data) {
         eventIdByName[event.name] = event.id;
     }
     IndexEvents();
-    if (parallelCommonEvents.empty()) parallelCommonEvents = PrepareParallelCommonEvents();
+    PrepareParallelCommonEvents();
     TakePanoramaOfMap(id);
 }
 
@@ -149,7 +139,6 @@ void Game_Map::PlayMapBgmBgs() const {
 }
 
 void Game_Map::UpdateGameMap() {
-    refreshRequested |= pagesFollowReadings;
     frameCommandCount = 0;
     RefreshPagesIfRequested();
     UpdateScroll();
@@ -160,6 +149,7 @@ void Game_Map::UpdateGameMap() {
         if (runState.stopRequested) return;
     }
     frameCounter = (frameCounter + 1) % frameCounterPeriod;
+    refreshRequested |= pagesFollowReadings;
 }
 
 void Game_Map::RefreshAllEvents() {
@@ -169,6 +159,19 @@ void Game_Map::RefreshAllEvents() {
         for (ParallelCommonEvent& event : parallelCommonEvents) StartParallelCommonEvent(event);
     }
     refreshRequested = variablesChanged = restoringSave = false;
+}
+
+void Game_Map::PrepareParallelCommonEvents() {
+    auto next = parallelCommonEvents.begin();
+    for (int index = 0; index < std::ssize(commonEvents); ++index) {
+        if (next != parallelCommonEvents.end() && next->index == index) {
+            ++next;
+            continue;
+        }
+        ParallelCommonEvent event{index, {}};
+        StartParallelCommonEvent(event);
+        if (!event.interpreters.empty()) next = parallelCommonEvents.insert(next, std::move(event)) + 1;
+    }
 }
 
 void Game_Map::IndexEvents() {

@@ -40,6 +40,8 @@ struct Game_Map {
     void UpdateZoom();
     // Lets every event choose its page, and prepares the parallel common events.
     void RefreshAllEvents();
+    // Adds the parallel common events that aren't in the list yet.
+    void PrepareParallelCommonEvents();
     // Must follow any change of the `events` list or of the map's size.
     void IndexEvents();
 
@@ -86,12 +88,12 @@ struct Game_Map {
     };
     std::vector<Spot> eventSpots;
     std::map<std::string, int> eventIdByName;
-    std::vector<ParallelCommonEvent> parallelCommonEvents;  // they outlive a change of map
+    std::vector<ParallelCommonEvent> parallelCommonEvents;  // by their indices; they outlive a change of map
     bool refreshRequested = false;
-    bool restoringSave = false;  // the next choice of pages leaves the events the looks that were saved
-
     // Pages are chosen in every frame, since a place or the time may settle them.
     bool pagesFollowReadings = false;
+    bool restoringSave = false;  // the next choice of pages leaves the events the looks that were saved
+
     int displayX = 0, displayY = 0;  // the screen's top left corner on the map, in quarter pixels
     struct Scroll {
         int sign = 0;

@@ -176,6 +176,7 @@ bool ReadMapSave(SaveDataStream& stream, bool loadMap) {
     map.frameCounter = OnRing(map.frameCounter, Game_Map::frameCounterPeriod);
     map.LimitEffects();
     map.IndexEvents();
+    if (mapId >= 0) map.PrepareParallelCommonEvents();  // the game may have got some since
     map.refreshRequested = true;
     map.restoringSave = stream.version < saveVersion::motion;
     if (!stream.Good()) return false;

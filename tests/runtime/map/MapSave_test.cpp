@@ -169,6 +169,25 @@ TEST_F(MapSaveTest, EventsAreMatchedByTheirIds) {
     EXPECT_THAT(events, ElementsAre(ElementsAre(1, 0, 255), ElementsAre(2, 2, 2), ElementsAre(6, 10, 6)));
 }
 
+TEST_F(MapSaveTest, ParallelEventsThatTheGameHasGotSinceRunToo) {
+    const auto count = [](int variable) {
+        return CommonEventData{"", CommonEventTrigger::AlwaysParallel, {}, Script{Wait(5), Add(V(variable), 1)}};
+    };
+    commonEvents = {{}, count(1)};
+    TextMap map({"@."});
+    ASSERT_TRUE(map.Store());
+    map.Enter();
+    StepFrames(4);
+    const Bytes save = Save();
+
+    commonEvents = {count(0), count(1), count(2)};
+    ASSERT_TRUE(Load(save));
+    StepFrames(2);
+    EXPECT_EQ(ReadVariable(V(1)), 1) << "The saved one goes on where it was";
+    StepFrames(4);
+    EXPECT_TRUE(ReadVariable(V(0)) == 1 && ReadVariable(V(2)) == 1);
+}
+
 TEST_F(MapSaveTest, ASaveWithoutAMapLoads) { EXPECT_TRUE(Load(Save()) && !gameMap.Loaded()); }
 
 TEST_F(MapSaveTest, DamagedSavesAreRefusedOrHarmless) {
