@@ -65,17 +65,22 @@ bool LoadBasicGameData() {
     return true;
 }
 
-bool LoadDatabase(DatabaseKind kind) {
+std::optional<Game_Database> ReadDatabase(DatabaseKind kind) {
     Game_Database loaded{kind};
     const auto types = [&](auto& stream) { DefinitionFields(stream, loaded); };
     const auto rows = [&](auto& stream) { Fields(stream, loaded); };
     if (!LoadDatabaseFile(DatabaseFile(kind, ".project"), DataFileKind::DatabaseTypes, types) ||
         !LoadDatabaseFile(DatabaseFile(kind, ".dat"), DataFileKind::DatabaseRows, rows)) {
-        return false;
+        return std::nullopt;
     }
     if (kind == DatabaseKind::System) AddSpareSoundRows(loaded);
-    GetDatabase(kind) = std::move(loaded);
-    return true;
+    return loaded;
+}
+
+bool LoadDatabase(DatabaseKind kind) {
+    std::optional<Game_Database> loaded = ReadDatabase(kind);
+    if (loaded) GetDatabase(kind) = std::move(*loaded);
+    return loaded.has_value();
 }
 
 bool LoadCommonEvents() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -16,6 +17,9 @@ bool LoadBasicGameData();
 bool LoadDatabase(DatabaseKind kind);
 bool LoadCommonEvents();
 bool LoadTilesets();
+
+// The database as its files have it. Nothing after a system message has said why.
+std::optional<Game_Database> ReadDatabase(DatabaseKind kind);
 
 // All that a game is besides its pictures and sounds, for whoever makes one.
 struct GameData {

@@ -1,5 +1,6 @@
 #include "Game_SaveSnapshot.h"
 
+#include "GameData.h"
 #include "GlyphCache.h"
 #include "GraphicCache.h"
 #include "Icons.h"
@@ -22,6 +23,13 @@ void ScriptFields(SaveDataStream& stream, Game_SaveSnapshot& snapshot) {
     stream.Byte(transfer.requested);
     stream.Int32s(transfer.mapId, transfer.x, transfer.y, transfer.direction);
     stream.Require(transfer.direction == Direction::None || IsDirection(transfer.direction));
+}
+
+// A type that the game has got since the save begins as its file has it, not as the running game has left it. The copy
+// of the stream looks ahead.
+void RenewNewTypes(SaveDataStream stream, Game_Database& database) {
+    if (stream.Count(0) >= database.types.size()) return;
+    if (auto fresh = ReadDatabase(database.kind)) database = std::move(*fresh);
 }
 
 void MaskFields(SaveDataStream& stream, MaskLog& mask) {
@@ -65,6 +73,7 @@ void ReadSnapshot(SaveDataStream& stream, Game_SaveSnapshot& snapshot) {
     Fields(stream, snapshot.variables);
     if (!stream.Require(ReadPartySave(stream, snapshot.player) && ReadPictureListSave(stream, snapshot.pictures)))
         return;
+    RenewNewTypes(stream, snapshot.database);
     ScriptFields(stream, snapshot);
     MaskFields(stream, snapshot.mask);
 }

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "DataFile.h"
+#include "GameReset.h"
 #include "Game_SaveSnapshot.h"
 #include "Program.h"
 #include "ProgramTest.h"
@@ -129,6 +130,15 @@ TEST_F(SaveGameTest, NoValueInASaveHarmsTheProgram) {
         }
         TakeErrors();
     }
+}
+
+TEST_F(SaveGameTest, ATypeThatTheGameHasGotSinceBeginsAnew) {
+    game.changeable.types = {{"New", {{"Count", 0}}, {{{5}, ""}}}};
+    WriteGame();
+    ASSERT_TRUE(StartNewGame());
+    WriteVariable(Cdb(0, 0, 0), 9);
+    ASSERT_TRUE(LoadGame(name));
+    EXPECT_EQ(ReadVariable(Cdb(0, 0, 0)), 5);
 }
 
 using SavedPicturesTest = ProgramTest;
