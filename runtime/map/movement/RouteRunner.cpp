@@ -93,7 +93,7 @@ void RunForcedMoveRoute(Game_Character& character) {
 void ForceMoveRoute(Game_Character& character, MoveRouteData route) {
     character.RefreshLooks();
     if (GameDataHas(dataVersion::routeOperandsResolved)) ResolveOperands(route, character);
-    if (character.savedMoveRoute.steps.empty()) {
+    if (!character.forcedRouteActive && character.savedMoveRoute.steps.empty()) {
         character.savedMoveRoute = std::move(character.moveRoute);
         character.savedRouteIndex = character.routeIndex;
     }

@@ -183,6 +183,16 @@ TEST_F(RoutesTest, AForcedRouteParksTheOwnOneWhichThenGoesOn) {
     EXPECT_FALSE(Event(1).forcedRouteActive);
 }
 
+TEST_F(RoutesTest, AReplacedForcedRouteNeverBecomesTheOwnOne) {
+    TextMap map({"1....@"});
+    map.Page(1).route = script::Patrol({});
+    map.Enter();
+    ForceMoveRoute(Event(1), Route({Go::MoveRight}, MoveRouteData::Repeat));
+    ForceMoveRoute(Event(1), Route({Go::FaceUp}));
+    StepFrames(300);
+    EXPECT_EQ(At(Event(1)), (Cell{1, 0}));
+}
+
 TEST_F(RoutesTest, RepeatingTakesACallAndTheRouteSwitchDoesNotWaitForGlides) {
     TextMap({"1...@"}).Enter();
     ForceMoveRoute(Event(1), Route({{Go::AddToVariable, V(0), 1}}, MoveRouteData::Repeat));
