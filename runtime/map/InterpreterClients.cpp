@@ -72,9 +72,17 @@ bool AnyCharacter(Visit visit) {
 std::optional<int32_t> ReadCharacterItem(int32_t characterId, int item) {
     const Game_Character* found = FindCharacter(characterId);
     if (!found) return std::nullopt;
-    const std::array<int32_t, 9> items = {found->x >> 1,    found->y >> 1,       found->x,
-                                          found->y,         found->altitude,     found->shadowNumber,
-                                          found->direction, found->pixelOffsetX, found->pixelOffsetY};
+    // A step over the edge of a looping map leads off it until it ends.
+    const int x = gameMap.AxisX().Wrap(found->x), y = gameMap.AxisY().Wrap(found->y);
+    const std::array<int32_t, 9> items = {x >> 1,
+                                          y >> 1,
+                                          x,
+                                          y,
+                                          found->altitude,
+                                          found->shadowNumber,
+                                          found->direction,
+                                          found->pixelOffsetX,
+                                          found->pixelOffsetY};
     return HasIndex(items, item) ? items[item] : 0;
 }
 

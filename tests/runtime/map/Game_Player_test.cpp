@@ -195,6 +195,7 @@ TEST_F(PlayerTest, NothingJumpsOnTheScreenAtTheSeamOfALoopingMap) {
             ASSERT_LE(std::abs(gamePlayer.x - 22), 23);
             ASSERT_LT(ReadVariable(script::Sys(103)), 22 * 32);
             ASSERT_LT(ReadVariable(script::Sys(104)), 17 * 32);
+            ASSERT_GE(ReadVariable(script::ItemOf(playerId, 0)), 0);
         }
     };
     for (const int direction : {7, 3}) expectSteady([=] { inputState.direction8 = direction; });
