@@ -35,8 +35,8 @@ TilePasses::TilePasses(const Game_Tileset& tileset)
 
     using enum DrawClass;
     for (int row = rows_.first; row < rows_.end; ++row) SortRow(row, BelowCharacters, AboveCharacters);
-    // The middle pass reaches a row further than the others, which shows when the map is zoomed out.
-    if (zoom_.percent < MapZoom::normal) SortRow(rows_.end, AmongCharacters, AmongCharacters);
+    // The middle pass reaches a row further than the first, which shows when the map is zoomed out.
+    if (zoom_.percent < MapZoom::normal) SortRow(rows_.end, AmongCharacters, AboveCharacters);
 }
 
 int TilePasses::ScrollY() {
