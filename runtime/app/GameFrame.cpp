@@ -49,7 +49,9 @@ void RunEvents() {
     if (!IsLoadRequested()) RunInterpreter(mainInterpreter);
     if (GameGoesOn() && ServeLoadRequest()) {
         SettleAfterReset();
-        RunInterpreter(mainInterpreter);  // the rest of the frame in which the game was saved
+        // The rest of the frame in which the game was saved. A main event that waits had its turn before a parallel one
+        // saved, and mustn't go on before a transfer that it has asked for.
+        if (mainInterpreter.Waits() == WaitKind::None) RunInterpreter(mainInterpreter);
     }
     for (ParallelCommonEvent& event : gameMap.parallelCommonEvents) {
         if (GameGoesOn()) RunParallelCommonEvent(event);

@@ -78,12 +78,13 @@ TEST_F(ProgramTest, LoadsASaveOfTheFrameOfATransferAndOneThatLoadsAnother) {
                                  {{V(0), Comparison::Equal, 1}},
                                  Script{Set(V(0), 2), line::Save{1}}});
     const Script loaded = If(Sys(24), Is::Equal, 1, {line::Load{1}, line::Save{9}});
-    AddOpening(
-        {line::Save{0}, loaded, Set(V(0), 1), line::Transfer{.map = 1}, If(Sys(24), Is::Equal, 0, line::Load{0})});
+    AddOpening({line::Save{0}, loaded, Set(V(0), 1), line::Transfer{.map = 1}, line::QueryMap{V(3), 0},
+                If(Sys(24), Is::Equal, 0, line::Load{0})});
     WriteAndStart();
     ASSERT_TRUE(Frames(20));
     EXPECT_EQ(ReadVariable(Sys(25)), 1);
     EXPECT_EQ(gameMap.mapId, 1);
+    EXPECT_EQ(ReadVariable(V(3)), 1) << "The script goes on when the transfer is over";
     EXPECT_FALSE(fs::exists("Save/SaveData09.sav"));
 }
 
