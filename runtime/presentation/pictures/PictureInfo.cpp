@@ -97,6 +97,8 @@ int CornerInfo(const Game_Picture& picture, Kind kind) {
 
 // It looks back by one frame of revealing, so that the drawing has met the codes that would halt the text.
 bool WasFullyShown(const Game_TextObject& text) {
+    const bool halted = text.keyWait || text.pauseFrames > 0;
+    if (halted) return text.readToEnd;
     return std::trunc(text.shownCount) + text.escapeByteCount - text.RevealStep() + 1 >= std::ssize(text.preparedText);
 }
 

@@ -111,12 +111,20 @@ TEST_F(PictureDraw, ATextIsRevealedAtItsSpeed) {
     EXPECT_TRUE(inked(3));
     EXPECT_EQ(Ask(1, Info::TextShown), 1);
 
-    // However fast it is, one that waits for a key isn't all there.
-    gameSystem.pictureTextSpeed = 1'000'000;
-    for (const bool waits : {false, true}) {
-        Show(1, {Op::ShowString, "MM" + (waits ? MakeEscape(EscapeCode::KeyWait) : "") + "MM"});
-        for (int frame = 0; frame < 3; ++frame) Update(), Draw();
-        EXPECT_EQ(Ask(1, Info::TextShown), !waits);
+    // However fast it is, one that waits isn't all there, unless nothing follows.
+    const auto isShown = [](EscapeCode wait, const std::string& rest, int frames) {
+        Show(1, {Op::ShowString, "M" + MakeEscape(wait) + rest});
+        while (frames-- > 0) Update(), Draw();
+        return Ask(1, Info::TextShown) == 1;
+    };
+    for (const int speed : {30, 1'000'000}) {
+        gameSystem.pictureTextSpeed = speed;
+        for (const std::string rest : {"M", "MM"}) {
+            EXPECT_TRUE(isShown(EscapeCode::AutoClose, rest, 5));
+            EXPECT_TRUE(!isShown(EscapeCode::KeyWait, rest, 30));
+            EXPECT_TRUE(!isShown(EscapeCode::Pause, rest, 8) && isShown(EscapeCode::Pause, rest, 30));
+        }
+        EXPECT_TRUE(isShown(EscapeCode::KeyWait, "", 5));
     }
 }
 
