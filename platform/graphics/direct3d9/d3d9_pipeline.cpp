@@ -88,8 +88,9 @@ float DepthSteps(const gpu::Surface& surface) {
 
 // Direct3D 9 has a pixel's middle at whole coordinates, where the card has its corner. Texels need exactly half a
 // pixel. But the edges of a box then run through the middles of pixels, where drivers differ; a little less puts them
-// inside.
+// inside. Lines that end between two pixels need a little more for that.
 float PixelShift(gpu::Topology topology, const VertexFormat& format) {
+    if (topology == gpu::Topology::Lines || topology == gpu::Topology::LineStrip) return 17.0F / 32;
     return topology >= gpu::Topology::Triangles && format.coordinateSizes[0] == 0 ? 7.0F / 16 : 0.5F;
 }
 

@@ -343,6 +343,21 @@ TEST_P(DeviceScenes, LookAsInSoftwareOrAsOnEveryDevice) {
     KeepIfFailed(sheet, "scenes-" + testing::PrintToString(GetParam()) + ".png");
 }
 
+// Its rows are lines, whose ends mustn't depend on how a position is rounded on the way to the card.
+TEST_P(DeviceScenes, ACircleIsRoundOnAScreenOfAnyWidth) {
+    constexpr int width = 61, height = 47, centerX = 30, centerY = 23, radius = 20;
+    ASSERT_TRUE(Start(width, height));
+    DrawCircleShape(centerX, centerY, radius, Yellow(), true);
+    BaseImage drawn;
+    CreateBaseImageXRGB8(width, height, drawn);
+    CopyDrawTargetToBaseImage(0, 0, width, height, drawn);
+    const auto isDrawn = [&](int x, int y) { return (GetBaseImagePixelARGB(drawn, x, y) & 0xFFFFFF) != 0; };
+    EXPECT_TRUE(isDrawn(centerX - radius, centerY) && !isDrawn(centerX - radius - 1, centerY));
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < centerX; ++x) EXPECT_EQ(isDrawn(x, y), isDrawn(width - 1 - x, y)) << x << ", " << y;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(On, DeviceScenes, allDevices, testing::PrintToStringParamName());
 INSTANTIATE_TEST_SUITE_P(OnOld, DeviceScenes, oldCards, testing::PrintToStringParamName());
 
