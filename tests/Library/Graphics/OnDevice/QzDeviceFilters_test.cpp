@@ -445,6 +445,18 @@ TEST_P(FilterRuns, ThePictureStaysWhenAShaderOrAWorkGraphCantBeMade) {
     EXPECT_TRUE(AreNear(ImageOf(graph), wanted, 0));
 }
 
+TEST_P(FilterRuns, AGraphWithoutATextureIsRefused) {
+    for (const bool isTarget : {false, true}) {
+        const int whole = GraphOf(MakePicture(1)),
+                  broken = isTarget ? CreateRenderTargetGraph(8, 8, true) : MakeEmptyGraph(8, 8);
+        LookupGraph(broken)->source->parts.front().texture.reset();  // as when it can't be made again for a new device
+        EXPECT_EQ(ApplyGraphFilter(broken, InvertFilter()), -1);
+        EXPECT_EQ(ApplyGraphFilterTo(whole, broken, InvertFilter()), -1);
+        EXPECT_EQ(ApplyGraphFilterTo(broken, whole, InvertFilter()), -1);
+        EXPECT_TRUE(AreNear(ImageOf(whole), MakePicture(1), 0));
+    }
+}
+
 class FiltersWithoutShaders : public LibraryOnDevice {
 protected:
     FiltersWithoutShaders() : LibraryOnDevice({GraphicsApi::Direct3D9, "softpipe", TestDevice::poor}) {}

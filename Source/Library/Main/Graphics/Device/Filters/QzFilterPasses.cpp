@@ -21,6 +21,13 @@ struct Texels {
 RECT Moved(const RECT& area, int x, int y) { return {area.left + x, area.top + y, area.right + x, area.bottom + y}; }
 FilterRow AreaRow(const RECT& area) { return RowOf(area.left, area.top, area.right, area.bottom); }
 
+// False when one couldn't be made again after the device was lost.
+bool HasTextures(int handle) {
+    const GraphRecord* graph = LookupGraph(handle);
+    const auto isThere = [](const TexturePart& part) { return part.texture != nullptr; };
+    return !graph || std::ranges::all_of(graph->source->parts, isThere);
+}
+
 // Nothing for a picture that reaches over several textures.
 std::optional<Texels> FindTexels(const FilterPicture& picture) {
     const GraphRecord* graph = LookupGraph(picture.handle);
@@ -41,9 +48,11 @@ class FilterRun {
 public:
     FilterRun(DeviceBackEnd& device, const FilterPlan& plan) : device_(device), plan_(plan) {}
 
-    // -1 when a work graph can't be had. A step that can't be drawn leaves the destination as it was, and gives 0.
+    // -1 when a texture or a work graph is missing. A step that can't be drawn leaves the destination as it was, and
+    // gives 0.
     int Run() {
         if (plan_.steps.empty() || IsEmptyRect(plan_.destination.area) || !device_.IsDeviceCreated()) return 0;
+        if (!HasTextures(plan_.destination.handle)) return -1;
         device_.FlushDrawBatch();
         FilterPicture picture = plan_.source;
         for (const FilterStep& step : plan_.steps) {
@@ -94,6 +103,7 @@ private:
     // The picture in one texture that is up to date. No picture has no texture.
     std::optional<Texels> MakeReadable(const FilterPicture& picture) {
         if (picture.handle == -1) return Texels();
+        if (!HasTextures(picture.handle)) return std::nullopt;
         if (const auto texels = FindTexels(picture)) {
             const auto isDrawnTo = [&](const RenderTarget& target) {
                 return FindSurface(target).texture == texels->texture;
