@@ -156,7 +156,8 @@ void TextPen::PutImage(const InlineImage& image, bool sharp) {
     ink_.reset();  // loading the image may have shown an error, and fonts may be gone since
     int width = image.width * style_.iconSize / 100;
     const int height = image.height * style_.iconSize / 100;
-    height_ = std::max(height_, height);
+    // Where the fonts' pixels are doubled, so are those of images.
+    height_ = std::max(height_, glyphCache.renderScale == 100 ? height : 2 * height / unit_);
     if (draws_) DrawImage(image, width, height, sharp);
     if (glyphCache.renderScale != 100) width *= 2 / ScreenScale();
     x_ += Pixels(width) - Pixels(style_.narrowing);

@@ -110,7 +110,8 @@ void TextPen::DrawImage(const InlineImage& image, int width, int height, bool sh
 
     if (sharp) qz::SetSamplingFilter(qz::SamplingFilter::Nearest);
     const int part = qz::CreateDerivedGraph(image.x, image.y, image.width, image.height, image.graph);
-    canvas_.DrawGraph(topLeft, bottomRight, ScreenScale() * style_.iconSize / 100.0, part);
+    const int zoom = glyphCache.renderScale == 100 ? ScreenScale() : 1;  // the canvas doubles the others
+    canvas_.DrawGraph(topLeft, bottomRight, zoom * style_.iconSize / 100.0, part);
     qz::DeleteGraphHandle(part);
     if (sharp && !text_.sharp) qz::SetSamplingFilter(static_cast<qz::SamplingFilter>(basicGameData.pictureSampling));
 }

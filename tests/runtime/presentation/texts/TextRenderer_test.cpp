@@ -121,6 +121,23 @@ TEST_F(TextRenderer, TurnsScalesAndDoublesTexts) {
     EXPECT_TRUE(LooksLike(Sheet(pictures, 2), TEST_DATA "/transformed.png", 40, 30));
 }
 
+TEST_F(TextRenderer, GivesDoubledIconsTheirRoomUprightAndTurned) {
+    basicGameData.textSmoothing = TextSmoothing::PlainDoubled;
+    const auto inkOf = [](double angle) {
+        Game_TextObject text = LaidOut("\\i[3]", 20, 20);
+        Wipe();
+        RenderText(text, TextPass::Draw, angle);
+        return static_cast<double>(std::ranges::count_if(
+            TakePicture().pixels, [](uint32_t pixel) { return (pixel & 0xFFFFFF) != background; }));
+    };
+    for (const auto& [scale, side] : {std::pair(1, 48), {2, 24}}) {
+        screenMetrics.scale = scale;
+        SelectDefaultFont();
+        EXPECT_EQ(SizeOf("\\i[3]"), (TextSize{side, side}));
+        EXPECT_NEAR(inkOf(0.001) / inkOf(0), 1, 0.1);
+    }
+}
+
 TEST_F(TextRenderer, EndsADamagedTextQuietly) {
     using namespace std::string_literals;
     Game_TextObject plain = LaidOut("A");
