@@ -102,9 +102,10 @@ TEST_F(SampleTest, CanBePlayedToItsEndWithAPadAlone) {
     EXPECT_THAT(screenState.windows.message.text, HasSubstr("Every spring since"));
 }
 
-// A wave that is cut off has a sharper bend than any in the music.
+// A wave that is cut off has a sharper bend than any in the music, and so has a volume that leaps. The machine is busy:
+// the game falls behind, and then catches up with the sound card in one go.
 TEST_F(SampleTest, TheTitlesMusicGivesWayToTheVillagesWithoutAClick) {
-    constexpr int samplesOfAFrame = hearing::cardRate / 60;
+    constexpr int samplesOfAFrame = hearing::cardRate / 60, framesAtOnce = 10, fade = 90;
     win::testing::SetSoundCard({.rate = hearing::cardRate});
     CopyGame(folder);
     StartGame(folder);
@@ -112,8 +113,9 @@ TEST_F(SampleTest, TheTitlesMusicGivesWayToTheVillagesWithoutAClick) {
     size_t arrival = 0;
     afterFrame = [&] {
         gameSystem.seVolumePercent = 0;
-        if (gameMap.mapId != VillageMap) arrival = heard.size() + samplesOfAFrame;
-        std::ranges::copy(win::testing::HearSoundCard(samplesOfAFrame), std::back_inserter(heard));
+        if (gameMap.mapId != VillageMap) arrival = heard.size();
+        if (framesPlayed % framesAtOnce != 0) return;
+        std::ranges::copy(win::testing::HearSoundCard(framesAtOnce * samplesOfAFrame), std::back_inserter(heard));
     };
     Pick(0);
     ReadOn();
@@ -125,8 +127,9 @@ TEST_F(SampleTest, TheTitlesMusicGivesWayToTheVillagesWithoutAClick) {
         }
         return bend;
     };
-    EXPECT_GT(sharpestBend(-30, 0), 0);
-    EXPECT_LE(sharpestBend(0, 8), 1.5 * sharpestBend(-30, 0));
+    const float ofTheMusic = std::max(sharpestBend(-30, 0), sharpestBend(fade + 20, fade + 50));
+    EXPECT_GT(ofTheMusic, 0);
+    EXPECT_LE(sharpestBend(0, fade + 20), 1.5 * ofTheMusic);
 }
 
 // Nothing wraps by itself, so a line that is too long would run out of the window.

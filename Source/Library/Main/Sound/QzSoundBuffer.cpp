@@ -109,6 +109,7 @@ void SuspendResumeSoundBuffer(SoundBuffer& buffer, bool suspend) {
         buffer.voice->Stop(ReverbTail::CutOff);
         buffer.suspended = true;
     } else if (!suspend && buffer.suspended) {
+        buffer.voice->ComeInSoftly();
         PlaySoundBuffer(buffer, buffer.loop);
     }
 }

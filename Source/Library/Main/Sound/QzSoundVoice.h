@@ -74,6 +74,8 @@ public:
     virtual int Frequency() = 0;                  // or -1
     virtual int SetFrequency(int frequency) = 0;  // 0: the rate of its format
     virtual int SetVolume(const VoiceVolume& volume) = 0;
+    // For the next play, which may begin with a wave in full swing: it doesn't click, where the output can help it.
+    virtual void ComeInSoftly() {}
 
     // These two are for a 3D sound. On an output without 3D support the position changes only the volume, and there is
     // no reverb. The tick gives true for as long as the voice needs more ticks.

@@ -13,7 +13,7 @@ namespace {
 
 class WasapiOutputTest : public OutputTest {
 protected:
-    static constexpr int bufferFrames = rampRate * 48 / 1000;
+    static constexpr int bufferFrames = rampRate * 50 / 1000;
 
     static void ChangeDevice(const win::SoundCard& card) {
         win::testing::SetSoundCard(card);
@@ -39,8 +39,9 @@ protected:
 TEST_F(WasapiOutputTest, MusicGoesOnFromDeviceToDevice) {
     StartOn({.rate = rampRate});
     PlaySoundHandle(Load(wave::Ramp(0, 30000), {}, SoundDataType::Image), SoundPlayType::Loop);
-    Samples heard = WithoutSilence(Hear(1000));
-    ASSERT_EQ(heard, wave::Ramp(0, 1000 - bufferFrames));
+    Samples heard = Hear(1000);
+    heard.erase(heard.begin(), heard.end() - 500);  // among them the first few, which come in softly
+    ASSERT_EQ(heard, wave::Ramp(500 - bufferFrames, 1000 - bufferFrames));
 
     TakeLog();
     win::TellDefaultDeviceChanged(win::eRender, win::eCommunications);

@@ -28,6 +28,7 @@ TEST_F(MidiMusicTest, ARowIsHeardInItsKeyAndAtItsTempo) {
 
     PlaySoundCommand(bgm, -1, 0, 0, 0);
     Update(2);
+    Hear();
     EXPECT_EQ(hearing::Peak(Hear()), 0);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 #include "QzByteReader.h"
 
@@ -22,7 +23,19 @@ float FetchSample(const uint8_t* sample) {
 
 float FractionOf(uint64_t place) { return static_cast<float>(static_cast<uint32_t>(place)) * (1.0f / oneFrame); }
 
-// Mixes a source of one sample width. For a device that takes integers, each sample is cut to one before it is added.
+MixFrame Between(MixFrame from, MixFrame to, float fraction) {
+    return {from.left + (to.left - from.left) * fraction, from.right + (to.right - from.right) * fraction};
+}
+
+// For a device that takes integers, each sample is cut to one before it is added.
+template <bool Integers>
+void AddScaled(MixFrame& sum, MixFrame frame, MixFrame factors) {
+    const auto cut = [](float value) { return Integers ? std::trunc(value) : value; };
+    sum.left += cut(frame.left * factors.left);
+    sum.right += cut(frame.right * factors.right);
+}
+
+// Mixes a source of one sample width.
 template <int Bytes, bool Integers>
 class SourceMixer {
 public:
@@ -31,8 +44,8 @@ public:
           stride_(source.format.BlockAlign()),
           toRight_(source.format.channels > 1 ? Bytes : 0),
           step_((uint64_t(source.Frequency()) << mixFractionBits) / output.rate) {
-        const float gain = Integers ? source.gain : source.gain / fullScale;
-        factors_ = {gain * std::min(1 - source.pan, 1.0f), gain * std::min(1 + source.pan, 1.0f)};
+        const float scale = Integers ? 1 : 1 / fullScale;
+        factors_ = {source.volume.left * scale, source.volume.right * scale};
     }
 
     bool Mix(MixSource& source, std::span<MixFrame> block) const {
@@ -57,15 +70,7 @@ private:
         return {FetchSample<Bytes>(bytes), FetchSample<Bytes>(bytes + toRight_)};
     }
 
-    static MixFrame Between(MixFrame from, MixFrame to, float fraction) {
-        return {from.left + (to.left - from.left) * fraction, from.right + (to.right - from.right) * fraction};
-    }
-
-    static void Add(MixFrame& sum, MixFrame frame, MixFrame factors) {
-        const auto cut = [](float value) { return Integers ? std::trunc(value) : value; };
-        sum.left += cut(frame.left * factors.left);
-        sum.right += cut(frame.right * factors.right);
-    }
+    static void Add(MixFrame& sum, MixFrame frame, MixFrame factors) { AddScaled<Integers>(sum, frame, factors); }
 
     // Up to `limit`, before which every frame has a next one. Gives the frames added.
     size_t MixRun(uint64_t place, uint64_t limit, std::span<MixFrame> block) const {
@@ -127,9 +132,35 @@ void WriteSamples(std::span<const MixFrame> block, const OutputFormat& output, u
 
 }  // namespace
 
+MixFrame MixSource::VolumeNow() const {
+    if (glideLeft == 0) return volume;
+    return Between(volume, formerVolume, static_cast<float>(glideLeft) / static_cast<float>(glideLength));
+}
+
+void MixSource::GlideFrom(MixFrame former, int frames) {
+    formerVolume = former;
+    glideLength = glideLeft = frames;
+}
+
 bool MixSourceInto(MixSource& source, const OutputFormat& output, std::span<MixFrame> block) {
     static constexpr decltype(&MixWidth<1>) byWidth[] = {MixWidth<1>, MixWidth<2>, MixWidth<3>, MixWidth<4>};
-    return byWidth[source.format.bits / 8 - 1](source, output, block);
+    const auto mix = byWidth[source.format.bits / 8 - 1];
+    // A glide is rare, so it doesn't burden the loops above: they fill a small block with the plain samples.
+    while (source.glideLeft > 0 && !block.empty()) {
+        MixFrame samples[64]{};
+        const size_t count = std::min({std::size(samples), block.size(), size_t(source.glideLeft)});
+        const MixFrame volume = std::exchange(source.volume, {1, 1});
+        const bool goesOn = mix(source, output, std::span(samples).first(count));
+        source.volume = volume;
+        for (size_t i = 0; i < count; ++i) {
+            --source.glideLeft;
+            const auto add = output.isFloat ? AddScaled<false> : AddScaled<true>;
+            add(block[i], samples[i], source.VolumeNow());
+        }
+        if (!goesOn) return false;
+        block = block.subspan(count);
+    }
+    return mix(source, output, block);
 }
 
 void LimitPeaks(MixLimiter& limiter, const OutputFormat& output, std::span<MixFrame> block) {

@@ -20,12 +20,17 @@ struct MixSource {
     uint64_t place = 0;
     int frequency = 0;  // 0: the rate of the format
     bool loop = false;
-    float gain = 1;
-    float pan = 0;  // from -1, where the right side is silent, to 1
+    MixFrame volume{1, 1};  // of the two sides
+
+    // On the way to that volume: where it began, how long it takes, and how many frames of it are left.
+    MixFrame formerVolume;
+    int glideLength = 0, glideLeft = 0;
 
     int64_t Length() const { return std::ssize(samples) / format.BlockAlign(); }
     int64_t Frame() const { return static_cast<int64_t>(place >> mixFractionBits); }
     int Frequency() const { return frequency > 0 ? frequency : format.rate; }
+    MixFrame VolumeNow() const;
+    void GlideFrom(MixFrame former, int frames);
 };
 
 // Adds the source to the block and moves it on. False once it has ended; it then stands at its length.

@@ -18,6 +18,7 @@ struct Mixer {
     std::vector<MixerVoice*> playList;
     LibBuffer<MixFrame> accumulator;
     int capacity = 0;
+    std::span<MixFrame> ending;  // behind the accumulator: the next frames of the voices that have just been stopped
     MixLimiter limiter;
     int64_t totalMixedFrames = 0;  // since the device was opened
 };
@@ -50,6 +51,7 @@ public:
         source_.loop = loop;
         if (playing_) return 0;
         playing_ = true;
+        heard_ = false;
         mixer.playList.push_back(this);
         NoteStartTime();
         return 0;
@@ -57,7 +59,14 @@ public:
     int Stop(ReverbTail) override {
         const LibLockGuard guard(mixLock);
         if (playing_) std::erase(mixer.playList, this);
+        if (playing_ && heard_ && mixer.format) {
+            MixSource ending = source_;
+            ending.GlideFrom(source_.VolumeNow(), mixer.format->glideFrames);
+            ending.volume = {};
+            MixSourceInto(ending, *mixer.format, mixer.ending);
+        }
         playing_ = false;
+        source_.glideLeft = 0;
         return 0;
     }
     int EndLoop() override {
@@ -99,14 +108,26 @@ public:
     int SetVolume(const VoiceVolume& volume) override {
         const auto [level, pan] = volume.spatial ? CombineSideLevels(GetSideLevels(volume), volume.pan)
                                                  : LevelAndPan{volume.levels[0], volume.pan};
+        const float gain = GainOfLevel(level), panFactor = PanFactorOf(pan);
+        const MixFrame sides{gain * std::min(1 - panFactor, 1.0f), gain * std::min(1 + panFactor, 1.0f)};
         const LibLockGuard guard(mixLock);
-        source_.gain = GainOfLevel(level);
-        source_.pan = PanFactorOf(pan);
+        if (playing_ && heard_ && mixer.format) source_.GlideFrom(source_.VolumeNow(), mixer.format->glideFrames);
+        source_.volume = sides;
         return 0;
+    }
+    void ComeInSoftly() override {
+        const LibLockGuard guard(mixLock);
+        constexpr int quicker = 8;  // or a beat at the beginning would lose its edge
+        if (mixer.format) source_.GlideFrom({}, mixer.format->glideFrames / quicker);
     }
 
     // The following two are for the mixer, which holds its lock.
-    bool MixInto(std::span<MixFrame> block) { return playing_ = MixSourceInto(source_, *mixer.format, block); }
+    bool MixInto(std::span<MixFrame> block) {
+        heard_ = true;
+        playing_ = MixSourceInto(source_, *mixer.format, block);
+        if (!playing_) source_.glideLeft = 0;
+        return playing_;
+    }
 
     void NoteStartTime() {
         if (!mixer.format) return;
@@ -124,9 +145,22 @@ private:
     const std::shared_ptr<WaveDataBlock> block_;
     MixSource source_;
     bool playing_ = false;
+    bool heard_ = false;  // since it was started
     bool frequencySet_ = false;
     std::optional<int64_t> startTime_;  // when its first frame is heard, in its own frames on the device's clock
 };
+
+// Takes what is left of the stopped voices for this block.
+void MixEnding(std::span<MixFrame> block) {
+    const std::span ending = mixer.ending;
+    const size_t count = std::min(block.size(), ending.size());
+    for (size_t i = 0; i < count; ++i) {
+        block[i].left += ending[i].left;
+        block[i].right += ending[i].right;
+    }
+    std::ranges::copy(ending.subspan(count), ending.begin());
+    std::ranges::fill(ending.last(count), MixFrame{});
+}
 
 }  // namespace
 
@@ -150,13 +184,16 @@ void LogOutputFormat(const OutputFormat& format) {
 
 int SetupMixAccumulator(const OutputFormat& format, int frames) {
     const bool makesSense = PcmFormat{.channels = 1, .rate = format.rate, .bits = 16}.IsPlayable() && frames > 0;
+    const size_t size = size_t(frames) + format.glideFrames;
     LibBuffer<MixFrame> accumulator(
-        static_cast<MixFrame*>(makesSense ? AllocLibMemory(sizeof(MixFrame) * frames) : nullptr));
+        static_cast<MixFrame*>(makesSense ? AllocLibMemory(sizeof(MixFrame) * size) : nullptr));
     if (!accumulator) return AddErrorLogTextUtf16(u"自前ミキシング処理用のメモリの確保に失敗しました\n");
     const LibLockGuard guard(mixLock);
     mixer.format = format;
     mixer.accumulator.swap(accumulator);
     mixer.capacity = frames;
+    mixer.ending = {mixer.accumulator.get() + frames, size - frames};
+    std::ranges::fill(mixer.ending, MixFrame{});
     mixer.limiter = {};
     mixer.totalMixedFrames = 0;
     for (MixerVoice* voice : mixer.playList) voice->NoteStartTime();
@@ -171,6 +208,7 @@ int MixSoundBuffers(uint8_t* left, uint8_t* right, int stride, int frames) {
         const std::span block(mixer.accumulator.get(), std::min<int64_t>(frames - done, mixer.capacity));
         std::ranges::fill(block, MixFrame{});
         std::erase_if(mixer.playList, [&](MixerVoice* voice) { return !voice->MixInto(block); });
+        MixEnding(block);
         LimitPeaks(mixer.limiter, *mixer.format, block);
         WriteMixFrames(block, *mixer.format, left + done * stride, right + done * stride, stride);
         mixer.totalMixedFrames += std::ssize(block);

@@ -12,6 +12,9 @@ struct OutputFormat {
     int containerBits = 16;
     int validBits = 16;  // the lower ones; those above them repeat the sign
     bool isFloat = false;
+    // Over so many frames a voice that is heard goes to another volume, and to silence when it is stopped, because a
+    // leap would be a click. 0: at once.
+    int glideFrames = 0;
 };
 
 void LogOutputFormat(const OutputFormat& format);

@@ -90,7 +90,10 @@ void PrepareStreamSound(SoundHandle& sound) {
 
 int PlayStreamSound(SoundHandle& sound, SoundPlayType playType, bool fromStart) {
     if (!PrepareStreamSoundBuffer(sound, playType, fromStart)) return -1;
-    return PlaySoundBuffer(sound.stream->ring->buffer, true);
+    // It may begin in the middle, and music that loops without a seam seldom begins with silence.
+    SoundBuffer& ring = sound.stream->ring->buffer;
+    ring.voice->ComeInSoftly();
+    return PlaySoundBuffer(ring, true);
 }
 
 int StopStreamSound(SoundHandle& sound, bool loopEndOnly) {

@@ -13,6 +13,7 @@ using win::FAILED;
 
 constexpr win::REFERENCE_TIME timesPerMillisecond = win::referenceTimesPerSecond / 1000;
 constexpr int longestEventWait = 2000;  // milliseconds
+constexpr int glidesPerSecond = 60;     // so that a fade whose volume is set in every frame is even
 
 class Q_CMMNotificationClient
     : public win::SingleInterface<win::IMMNotificationClient, win::IID_IMMNotificationClient> {
@@ -53,7 +54,8 @@ OutputFormat MixerFormatOf(const win::WAVEFORMATEXTENSIBLE& format) {
             .channels = format.Format.nChannels,
             .containerBits = format.Format.wBitsPerSample,
             .validBits = format.Format.wBitsPerSample,
-            .isFloat = format.SubFormat == win::KSDATAFORMAT_SUBTYPE_IEEE_FLOAT};
+            .isFloat = format.SubFormat == win::KSDATAFORMAT_SUBTYPE_IEEE_FLOAT,
+            .glideFrames = static_cast<int>(format.Format.nSamplesPerSec) / glidesPerSecond};
 }
 
 void LogFormat(const win::WAVEFORMATEXTENSIBLE& format) {
