@@ -13,10 +13,12 @@ namespace {
 using namespace std::chrono_literals;
 
 // A writer looks for room twice in a period, and waking a thread costs more than mixing does. So the period is as long
-// as two blocks of the sound card, and the buffer holds both even at 44100 Hz: the writer may miss a whole block.
-constexpr REFERENCE_TIME standardPeriod = 400'000, shortestSharedBuffer = 480'000, minimumPeriod = 30'000;
+// as two blocks of the sound card, and the buffer holds both and a fade even at 44100 Hz: the writer may miss a whole
+// block.
+constexpr REFERENCE_TIME standardPeriod = 400'000, shortestSharedBuffer = 500'000, minimumPeriod = 30'000;
 constexpr REFERENCE_TIME longestBuffer = 2 * referenceTimesPerSecond;
 constexpr size_t exclusiveAlignment = 32;  // frames
+constexpr size_t fadesPerBuffer = 16;
 
 // The frames between the writer and the speaker.
 class Stream final : public SoundSource {
@@ -26,6 +28,7 @@ public:
           layout_(layout),
           bufferFrames_(bufferFrames),
           capacity_(capacity),
+          fadeFrames_(std::max<size_t>(bufferFrames / fadesPerBuffer, 1)),
           lent_(bufferFrames * layout.FrameSize()) {}
 
     ~Stream() {
@@ -58,19 +61,26 @@ public:
     }
 
     // Cards with a long buffer of their own ask in bursts, for more than the queue holds. They can wait for the writer,
-    // so that is done here; but only once for a writer that has stalled.
+    // so that is done here; but only once for a writer that has stalled. What then is still in the queue fades out.
     bool MixInto(std::span<StereoFrame> block) override {
         const std::chrono::milliseconds patience = speaker_->IsPlayedByHand() ? 20s : 100ms;
         std::unique_lock guard(lock_);
+        const auto hasEnough = [&] { return queue_.size() > fadeFrames_; };
         for (StereoFrame& frame : block) {
-            if (queue_.empty()) {
+            if (!hasEnough() && !starved_) {
                 TellOfRoom();
-                if (!starved_) changed_.wait_for(guard, patience, [&] { return closing_ || !queue_.empty(); });
-                starved_ = queue_.empty();
-                if (starved_) break;
+                changed_.wait_for(guard, patience, [&] { return closing_ || hasEnough(); });
+                starved_ = !hasEnough();
             }
-            frame.left += queue_.front().left;
-            frame.right += queue_.front().right;
+            if (queue_.empty()) break;
+            if (!starved_) {
+                silence_ -= silence_ > 0;
+            } else if (silence_ < fadeFrames_) {
+                ++silence_;
+            }
+            const float gain = 1 - static_cast<float>(silence_) / static_cast<float>(fadeFrames_);
+            frame.left += queue_.front().left * gain;
+            frame.right += queue_.front().right * gain;
             queue_.pop_front();
             ++played_;
         }
@@ -92,13 +102,14 @@ private:
 
     const std::shared_ptr<Speaker> speaker_;
     const SampleLayout layout_;
-    const size_t bufferFrames_, capacity_;
+    const size_t bufferFrames_, capacity_, fadeFrames_;
     std::vector<BYTE> lent_;
 
     std::mutex lock_;
     std::condition_variable changed_;
     std::deque<StereoFrame> queue_;
     uint64_t played_ = 0;
+    size_t silence_ = 0;  // from 0, where the writer is heard in full, to fadeFrames_
     HANDLE roomEvent_ = nullptr;
     bool starved_ = false, closing_ = false;
 };

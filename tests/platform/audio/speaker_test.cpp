@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "Hearing.h"
+#include "TemporaryFolder.h"
+#include "audio_client.h"
 
 using namespace win;
 using namespace hearing;
@@ -48,6 +50,48 @@ TEST(Speaker, TurnsALoudSumDownWithoutBendingItAndComesBackSlowly) {
     EXPECT_NEAR(Peak(win::testing::HearSoundCard(cardRate / 10)), 0.74, 0.01);
     win::testing::HearSoundCard(cardRate * 19 / 10);
     EXPECT_LT(hearError(), 1e-6);
+}
+
+class StalledWriter : public TemporaryFolder {};
+
+TEST_F(StalledWriter, IsHeardFadingOutAndIn) {
+    using namespace std::chrono_literals;
+    constexpr float level = 0.5f;
+    PlayIntoFile("card.raw");
+    IAudioClient* client = NewAudioClient(Speaker::Get());
+    const auto format = MakeExtensibleWaveFormat(2, Speaker::Get()->Rate(), 32, 32, true);
+    ASSERT_EQ(client->Initialize(AUDCLNT_SHAREMODE_SHARED, 0, 0, 0, &format.Format, nullptr), S_OK);
+    void* service = nullptr;
+    ASSERT_EQ(client->GetService(IID_IAudioRenderClient, &service), S_OK);
+    auto* renderer = static_cast<IAudioRenderClient*>(service);
+    UINT size = 0, waiting = 0;
+    client->GetBufferSize(&size);
+    const auto fillBuffer = [&] {
+        BYTE* data = nullptr;
+        client->GetCurrentPadding(&waiting);
+        ASSERT_EQ(renderer->GetBuffer(size - waiting, &data), S_OK);
+        std::fill_n(reinterpret_cast<float*>(data), 2 * (size - waiting), level);
+        renderer->ReleaseBuffer(size - waiting, 0);
+    };
+    fillBuffer();
+    client->Start();
+    for (int stall = 0; stall < 2; ++stall) {
+        EXPECT_TRUE(Eventually([&] { return client->GetCurrentPadding(&waiting) == S_OK && waiting == 0; }));
+        std::this_thread::sleep_for(50ms);
+        for (int pass = 0; pass < 40; ++pass, std::this_thread::sleep_for(5ms)) fillBuffer();
+    }
+    renderer->Release();
+    client->Release();
+
+    Frames heard = ReadFile("card.raw");
+    const auto isSilent = [](const StereoFrame& frame) { return frame.left == 0; };
+    heard.erase(heard.begin(), std::ranges::find_if_not(heard, isSilent));
+    while (!heard.empty() && isSilent(heard.back())) heard.pop_back();
+    EXPECT_EQ(Peak(heard), level);
+    EXPECT_TRUE(std::ranges::any_of(heard, isSilent)) << "the writer didn't stall";
+    float step = 0;
+    for (size_t i = 1; i < heard.size(); ++i) step = std::max(step, std::abs(heard[i].left - heard[i - 1].left));
+    EXPECT_LT(step, level / 50);
 }
 
 }  // namespace
