@@ -47,6 +47,7 @@ void Sequencer::Stop(double fade) {
 
 void Sequencer::SetPaused(bool paused) {
     const std::lock_guard guard(lock_);
+    if (paused && state_ == GGS_STATE::Playing) FadeOut();
     if (state_ != GGS_STATE::Stopped) state_ = paused ? GGS_STATE::Paused : GGS_STATE::Playing;
 }
 
@@ -69,6 +70,10 @@ GGS_PLAYERSTATUS Sequencer::Status() {
 bool Sequencer::MixInto(std::span<StereoFrame> block) {
     const std::lock_guard guard(lock_);
     if (!synthesizer_ && !TakeInstruments()) return true;
+    for (size_t i = 0; i < block.size() && endingHeard_ < ending_.size(); ++i) {
+        block[i].left += ending_[endingHeard_].left;
+        block[i].right += ending_[endingHeard_++].right;
+    }
     while (!block.empty() && (state_ == GGS_STATE::Playing || ringsFor_ > 0)) {
         StereoFrame rendered[stepFrames];
         const size_t frames = std::min(block.size(), stepFrames);
@@ -119,7 +124,10 @@ void Sequencer::SendDueEvents() {
 
 void Sequencer::Advance(double seconds) {
     fade_ = std::min(fade_ + fadePerSecond_ * seconds, 1.0);
-    if (fade_ < 0) return Silence();
+    if (fade_ < 0) {
+        heardGain_ = 0;
+        return Silence();
+    }
     if (state_ != GGS_STATE::Playing) {
         ringsFor_ -= seconds;
         return;
@@ -141,10 +149,25 @@ void Sequencer::Advance(double seconds) {
 }
 
 void Sequencer::Silence() {
+    FadeOut();
     if (playing_.song && synthesizer_) synthesizer_->Reset();
     playing_ = {};
     state_ = GGS_STATE::Stopped;
     ringsFor_ = 0;
+}
+
+// A wave that is cut off would click, so its next few milliseconds are kept, and heard fading.
+void Sequencer::FadeOut() {
+    if (!synthesizer_ || (state_ != GGS_STATE::Playing && ringsFor_ <= 0)) return;
+    ending_ = {};
+    synthesizer_->Render(ending_);
+    const float slope = heardGain_ / static_cast<float>(ending_.size());
+    for (auto& [left, right] : ending_) {
+        heardGain_ = std::max(heardGain_ - slope, 0.0f);
+        left *= heardGain_;
+        right *= heardGain_;
+    }
+    endingHeard_ = 0;
 }
 
 }  // namespace win

@@ -42,6 +42,7 @@ private:
     void SendDueEvents();
     void Advance(double seconds);
     void Silence();
+    void FadeOut();
 
     const std::shared_ptr<Speaker> speaker_ = Speaker::Get();
 
@@ -56,6 +57,8 @@ private:
     double tempo_ = 1;
     double fade_ = 1, fadePerSecond_ = 0;
     float gain_ = 1, heardGain_ = 1;
+    std::array<StereoFrame, 256> ending_;  // of a song that was stopped or paused
+    size_t endingHeard_ = ending_.size();
 };
 
 }  // namespace win

@@ -27,6 +27,11 @@ protected:
         return GGS4AddListFromMemory(file.data(), static_cast<int>(file.size()), 1, key);
     }
     static Frames Hear(int milliseconds) { return win::testing::HearSoundCard(cardRate * milliseconds / 1000); }
+    // A song that stops takes a moment to fade.
+    static float PeakOfRest() {
+        Hear(10);
+        return Peak(Hear(90));
+    }
     static int LengthOf(int key) {
         GGS_SMFINFORMATION information;
         return GGS4GetSmfInformation(&information, key) == 0 ? information.milliseconds : -1;
@@ -86,19 +91,21 @@ TEST_F(MidiPlayerTest, KeepsTimeThroughTemposSeeksAndLoops) {
     }
 
     GGS4Pause();
-    EXPECT_EQ(Peak(Hear(100)), 0);
+    EXPECT_EQ(PeakOfRest(), 0);
     EXPECT_THAT(Status(), ::testing::FieldsAre(GGS_STATE::Paused, 7, 700));
     GGS4Restart();
     EXPECT_EQ(GGS4DeleteListItem(7), 0);
     EXPECT_EQ(StrongestKey(Hear(80)), 76) << "a song outlives its place in the list";
     EXPECT_NE(GGS4Play(0, 7, 0, 0, 0), 0);
     GGS4Restart();
-    EXPECT_EQ(Peak(Hear(100)), 0);
+    EXPECT_EQ(PeakOfRest(), 0);
 }
 
 TEST_F(MidiPlayerTest, SetsTheLoudness) {
     OpenByHand();
     const auto peakOf = [](int key, int volume, int start = 0, int fade = 0) {
+        GGS4Stop(0);
+        Hear(10);
         GGS4SetMasterVolume(volume);
         GGS4Play(0, key, start, fade, 0);
         return Peak(Hear(200));
