@@ -8,6 +8,7 @@
 #include "Game_Variables.h"
 #include "MapQuestions.h"
 #include "Movement.h"
+#include "RouteRunner.h"
 
 namespace {
 
@@ -141,5 +142,8 @@ bool IsAnyRouteRunning() {
 }
 
 void EndAllForcedRoutes() {
-    AnyCharacter([](Game_Character& character) { return character.forcedRouteActive = false; });
+    AnyCharacter([](Game_Character& character) {
+        if (character.forcedRouteActive) EndForcedRoute(character);
+        return false;
+    });
 }
