@@ -79,11 +79,12 @@ bool HasCharacter(const FcPattern* pattern, char32_t character) {
 
 // Null for what isn't a plain face with outlines.
 std::shared_ptr<Face> DescribeSystemFace(const FcPattern* pattern) {
-    FcBool outlines = FcFalse, colored = FcFalse;
+    FcBool outlines = FcFalse, colored = FcFalse, variable = FcFalse;
     FcPatternGetBool(pattern, FC_OUTLINE, 0, &outlines);
     FcPatternGetBool(pattern, FC_COLOR, 0, &colored);
+    FcPatternGetBool(pattern, FC_VARIABLE, 0, &variable);  // each of its weights is listed too
     const char* path = TextOf(pattern, FC_FILE);
-    if (!path || !outlines || colored) return nullptr;
+    if (!path || !outlines || colored || variable) return nullptr;
 
     auto face = std::make_shared<Face>(path, NumberOf(pattern, FC_INDEX, 0));
     // A narrow or wide face is first listed under the family of the ordinary ones, which it must not answer for.

@@ -1,5 +1,6 @@
 #include "face.h"
 
+#include FT_MULTIPLE_MASTERS_H
 #include FT_SFNT_NAMES_H
 #include FT_TRUETYPE_IDS_H
 #include FT_TRUETYPE_TABLES_H
@@ -51,12 +52,32 @@ std::vector<uint16_t> ReadKerningTable(FT_Face face) {
     return words;
 }
 
+constexpr int plain = 400, bold = 700;
+
 int WeightOf(FT_Face face) {
-    constexpr int thinnest = 100, plain = 400, bold = 700, thickest = 1000;
+    constexpr int thinnest = 100, thickest = 1000;
     const auto* windows = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
     const int claimed = windows ? windows->usWeightClass : 0;
     const int weight = claimed >= thinnest && claimed <= thickest ? claimed : plain;
     return face->style_flags & FT_STYLE_FLAG_BOLD ? std::max(weight, bold) : weight;
+}
+
+// Sets a variable font to a weight. False when it is another font, has that weight by itself, or can't have it.
+bool SetWeight(FT_Face face, int weight) {
+    constexpr FT_ULong weightTag = FT_MAKE_TAG('w', 'g', 'h', 't');
+    FT_MM_Var* variations = nullptr;
+    if (!FT_HAS_MULTIPLE_MASTERS(face) || FT_Get_MM_Var(face, &variations) != 0) return false;
+    const std::span axes(variations->axis, variations->num_axis);
+    const FT_Fixed wanted = FT_Fixed{weight} << 16;
+    bool changes = false;
+    std::vector<FT_Fixed> place;
+    for (const FT_Var_Axis& axis : axes) {
+        const bool fits = axis.tag == weightTag && axis.minimum <= wanted && wanted <= axis.maximum;
+        place.push_back(fits ? wanted : axis.def);
+        changes |= fits && axis.def != wanted;
+    }
+    FT_Done_MM_Var(face->glyph->library, variations);
+    return changes && FT_Set_Var_Design_Coordinates(face, static_cast<FT_UInt>(place.size()), place.data()) == 0;
 }
 
 template <class Visit>
@@ -90,7 +111,20 @@ std::vector<std::shared_ptr<Face>> Face::ReadFile(std::span<const FT_Byte> file)
         if (!face->Open()) continue;
         count = face->open_->num_faces;
         face->Describe();
-        if (!face->families.empty()) faces.push_back(std::move(face));
+        if (face->families.empty()) continue;
+        faces.push_back(face);
+
+        // A variable font may be a thin one by itself. Its family has these weights too.
+        for (const int weight : {plain, bold}) {
+            auto variant = std::make_shared<Face>("", index);
+            variant->file_ = copy;
+            if (!variant->Open() || !SetWeight(variant->Open(), weight)) continue;
+            variant->Describe();
+            variant->families = {variant->widerFamily};
+            variant->fullName.clear();
+            variant->style.weight = weight;
+            faces.push_back(std::move(variant));
+        }
     }
     return faces;
 }

@@ -19,6 +19,7 @@ struct FontFile {
     std::u16string name = u"Boxes", japaneseName = u"四角";
     std::u16string widerFamily;  // of which `name` is one weight
     int ascent = 12, descent = 4, widest = 16, weight = 400;
+    int heaviest = 0;             // above 0: a variable font, whose boxes and advances are 8 units wider at this weight
     std::vector<uint8_t> bitmap;  // rows of 8 pixels above the base line: the first box at size 16
     std::vector<Box> boxes;       // by rising code
     std::vector<Pair> kerning;
@@ -52,6 +53,20 @@ struct FontFile {
                          Words({3, 1, 0x409, 16, static_cast<int>(2 * wider.size()), nameBytes + japaneseBytes}) +
                          Text(name) + Text(japaneseName) + Text(wider)},
         };
+        if (heaviest > 0) {
+            // For all points, and then for the four that stand for the metrics: x of the right side, x of the advance.
+            const std::string change =
+                Words({1, 10, 11, 0xA000, 0x4000}) + std::string("\0\7\0\0\x8\x8\0\x8\0\0\x87\0", 12);
+            std::string changes, ends = Words({0, 0});
+            for (size_t i = 0; i < boxes.size(); ++i) {
+                changes += change;
+                ends += Words({static_cast<int>(changes.size() / 2)});
+            }
+            tables.push_back({"fvar", Words({1, 0, 16, 2, 1, 20, 0, 8}) + "wght" + Words({weight, 0, weight, 0}) +
+                                          Words({heaviest, 0, 0, 2})});
+            tables.push_back({"gvar", Words({1, 0, 1, 0}) + Long(20 + ends.size()) + Words({glyphs, 0}) +
+                                          Long(20 + ends.size()) + ends + changes});
+        }
         if (!bitmap.empty()) {
             const int rows = static_cast<int>(bitmap.size());
             const std::string glyph = Words({rows << 8 | 8, rows}) + '\x08' + std::string(bitmap.begin(), bitmap.end());

@@ -71,6 +71,20 @@ TEST_F(SystemFontTest, AFamilyGivesTheWeightThatIsAskedFor) {
     EXPECT_EQ(advanceIn("Many ExtraBold", 7), 8);
 }
 
+TEST_F(SystemFontTest, AVariableFontGivesPlainAndBoldText) {
+    file.name = u"Boxes Thin";
+    file.widerFamily = u"Boxes";
+    file.weight = 100;
+    file.heaviest = 900;
+    ASSERT_EQ(Add(file.Bytes()), 3);
+    const auto advanceIn = [](const char* name, int thickness) {
+        return MeasureTextByFont("A", -1, CreateFontToHandle(name, 16, thickness, 0, charSet::utf8));
+    };
+    EXPECT_EQ(advanceIn("Boxes Thin", 4), 6);
+    EXPECT_EQ(advanceIn("Boxes", 4), 6 + 8 * 3 / 8);
+    EXPECT_EQ(advanceIn("Boxes", 7), 6 + 8 * 6 / 8);
+}
+
 TEST_F(SystemFontTest, UnsmoothedTextTakesTheFacesOwnBitmapOfItsSize) {
     file.bitmap = {0xA0, 0x40, 0xA0, 0, 0, 0, 0, 0, 0, 0, 0, 0};
     Add(file.Bytes());
