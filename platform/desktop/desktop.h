@@ -76,16 +76,17 @@ struct Window {
     std::optional<std::vector<RECT>> region;  // its visible parts, from the corner of its frame
     std::vector<RECT> clearParts;             // of its client area, while it is layered
 
-    // What the desktop did to it, until that is passed on.
-    WPARAM desktopState = SIZE_RESTORED;
-    bool placedByDesktop = false;
+    // What SDL's events said, until FollowPlace and FollowFocus pass it on.
+    WPARAM eventState = SIZE_RESTORED;
+    bool hasNews = false;
     bool focused = true;
 
     // Its client area on the real desktop. Where that keeps another size than the program asked for, the picture is
     // fitted into it.
-    SIZE realSize;
-    std::optional<POINT> corner;          // as it was last seen or asked for
-    Uint64 lookedAt = 0, arrangedAt = 0;  // in SDL's ticks
+    SIZE seenSize;                          // at the last look
+    std::optional<POINT> corner;            // as it was last seen or asked for
+    Uint64 lookedAt = 0;                    // in SDL's ticks
+    std::optional<Uint64> stateWaitsSince;  // a new state, for its size
 
     std::unique_ptr<SharedName> sharedName;
     SDL_Window* native = nullptr;  // null for a child, and for a window of another program

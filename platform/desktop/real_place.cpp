@@ -1,11 +1,15 @@
 #include "real_place.h"
 
 #include <SDL_syswm.h>
+#ifdef SDL_VIDEO_DRIVER_X11
+#include <X11/Xutil.h>
+#endif
 
 #include <algorithm>
 #include <memory>
-#include <optional>
-#include <span>
+#include <vector>
+
+#include "messages.h"
 
 namespace win {
 
@@ -54,32 +58,72 @@ std::optional<POINT> AskXForPointer(SDL_Window* native) {
     return inWindow;
 }
 
-bool AskXIfMaximized(SDL_Window* native) {
+// The values of a property of the window. None when it lacks that.
+std::vector<unsigned long> AskXForProperty(const SDL_SysWMinfo& info, Atom name) {
+    static const auto get = FunctionOfX<decltype(XGetWindowProperty)>("XGetWindowProperty");
+    static const auto release = FunctionOfX<decltype(XFree)>("XFree");
+    if (!get || !release) return {};
+    constexpr long mostValues = 64;
+    Atom type;
+    int bits = 0;
+    unsigned long count = 0, left;
+    unsigned char* values = nullptr;
+    get(info.info.x11.display, info.info.x11.window, name, 0, mostValues, False, AnyPropertyType, &type, &bits, &count,
+        &left, &values);
+    const std::unique_ptr<unsigned char, int (*)(void*)> owner(values, release);
+    const auto* first = reinterpret_cast<const unsigned long*>(values);
+    return bits == 32 && values ? std::vector(first, first + count) : std::vector<unsigned long>();
+}
+
+std::optional<KeptState> AskXForState(SDL_Window* native) {
+    SDL_SysWMinfo info;
+    if (!IsUnderX(native, info)) return std::nullopt;
+    static const auto intern = FunctionOfX<decltype(XInternAtom)>("XInternAtom");
+    if (!intern) return std::nullopt;
+    const auto atom = [&](const char* name) { return intern(info.info.x11.display, name, False); };
+    // Without a window manager, and before its first showing, a window has no such state.
+    const auto shown = AskXForProperty(info, atom("WM_STATE"));
+    if (!shown.empty() && shown[0] != NormalState) return KeptState{SIZE_MINIMIZED};
+    const auto states = AskXForProperty(info, atom("_NET_WM_STATE"));
+    const auto has = [&](const char* name) { return std::ranges::count(states, atom(name)) > 0; };
+    const bool wide = has("_NET_WM_STATE_MAXIMIZED_HORZ"), high = has("_NET_WM_STATE_MAXIMIZED_VERT");
+    // Some window managers call a full screen maximised as well.
+    const bool maximized = wide && high && !has("_NET_WM_STATE_FULLSCREEN");
+    return KeptState{maximized ? SIZE_MAXIMIZED : SIZE_RESTORED, wide || high};
+}
+
+bool TellSdl(SDL_Window* native, const RECT& place) {
     SDL_SysWMinfo info;
     if (!IsUnderX(native, info)) return false;
-    static const auto intern = FunctionOfX<decltype(XInternAtom)>("XInternAtom");
-    static const auto getProperty = FunctionOfX<decltype(XGetWindowProperty)>("XGetWindowProperty");
-    static const auto release = FunctionOfX<decltype(XFree)>("XFree");
-    if (!intern || !getProperty || !release) return false;
-    const auto atom = [&](const char* name) { return intern(info.info.x11.display, name, False); };
-    constexpr long mostStates = 64;
-    Atom type;
-    int bits;
-    unsigned long count = 0, left;
-    unsigned char* list = nullptr;
-    getProperty(info.info.x11.display, info.info.x11.window, atom("_NET_WM_STATE"), 0, mostStates, False, XA_ATOM,
-                &type, &bits, &count, &left, &list);
-    const std::unique_ptr<unsigned char, int (*)(void*)> owner(list, release);
-    const std::span states(reinterpret_cast<const Atom*>(list), list && bits == 32 ? count : 0);
-    const auto has = [&](const char* name) { return std::ranges::count(states, atom(name)) > 0; };
-    return has("_NET_WM_STATE_MAXIMIZED_HORZ") && has("_NET_WM_STATE_MAXIMIZED_VERT");
+    static const auto putBack = FunctionOfX<decltype(XPutBackEvent)>("XPutBackEvent");
+    if (!putBack) return false;
+    const auto tell = [&](int width) {
+        const auto [display, window] = info.info.x11;
+        XEvent event{};
+        event.xconfigure = {.type = ConfigureNotify,
+                            .send_event = True,  // with a place on the screen, not in the frame
+                            .display = display,
+                            .event = window,
+                            .window = window,
+                            .x = place.left,
+                            .y = place.top,
+                            .width = width,
+                            .height = place.bottom - place.top};
+        putBack(display, &event);
+    };
+    // What is put back last comes first. SDL passes over an event with the same size as the one before.
+    tell(place.right - place.left);
+    tell(place.right - place.left + 1);
+    SDL_PumpEvents();
+    return true;
 }
 
 #else
 
 std::optional<RECT> AskXForPlace(SDL_Window*) { return std::nullopt; }
 std::optional<POINT> AskXForPointer(SDL_Window*) { return std::nullopt; }
-bool AskXIfMaximized(SDL_Window*) { return false; }
+std::optional<KeptState> AskXForState(SDL_Window*) { return std::nullopt; }
+bool TellSdl(SDL_Window*, const RECT&) { return false; }
 
 #endif
 
@@ -94,7 +138,14 @@ RECT BelievedPlace(SDL_Window* native) {
 
 RECT RealPlace(SDL_Window* native) { return AskXForPlace(native).value_or(BelievedPlace(native)); }
 
-bool IsKeptMaximized(SDL_Window* native) { return AskXIfMaximized(native); }
+bool CorrectBelief(SDL_Window* native, const RECT& real) {
+    const RECT believed = BelievedPlace(native);
+    const bool knows = believed.right - believed.left == real.right - real.left &&
+                       believed.bottom - believed.top == real.bottom - real.top;
+    return !knows && TellSdl(native, real);
+}
+
+std::optional<KeptState> AskManager(SDL_Window* native) { return AskXForState(native); }
 
 POINT PointerIn(SDL_Window* native) {
     if (const auto answer = AskXForPointer(native)) return *answer;

@@ -2,6 +2,8 @@
 
 #include <SDL.h>
 
+#include <optional>
+
 #include "types.h"
 
 // Where the client area of a real window lies. Under X, SDL assumes that it got the place it asked for, and doesn't
@@ -11,8 +13,16 @@ namespace win {
 RECT BelievedPlace(SDL_Window* native);  // as SDL has it
 RECT RealPlace(SDL_Window* native);      // as the desktop has it
 
-// SDL calls a window restored whenever it is shown again, also one that the window manager keeps maximised.
-bool IsKeptMaximized(SDL_Window* native);
+// Makes SDL believe in the place that the desktop has given a window. Asking for that place would be a wish, which the
+// window manager might heed when it has long chosen another. False when SDL knows the size already.
+bool CorrectBelief(SDL_Window* native, const RECT& real);
+
+// How the window manager keeps a window.
+struct KeptState {
+    WPARAM kind;             // as WM_SIZE reports it
+    bool stretched = false;  // to the width of the screen, or to its height
+};
+std::optional<KeptState> AskManager(SDL_Window* native);  // nothing where only SDL's events tell
 
 POINT PointerIn(SDL_Window* native);  // from the corner of its client area; it may lie outside
 

@@ -30,7 +30,7 @@ RECT WithFrame(const RECT& client, DWORD style, bool hasMenu) {
 SIZE SizeOf(const RECT& area) { return {area.right - area.left, area.bottom - area.top}; }
 
 const Monitor* CoveredMonitor(const Window& window) {
-    if (window.Has(WS_CAPTION)) return nullptr;
+    if (window.Has(WS_CAPTION) || window.state == SIZE_MAXIMIZED) return nullptr;
     const RECT client = window.Client();
     for (const auto& monitor : Monitors()) {
         const RECT area = monitor->ModeArea();
@@ -51,7 +51,7 @@ RECT MovedTo(const RECT& area, LONG left, LONG top) {
 // The part of the real window that shows the client area.
 SDL_Rect PictureOf(const Window& window) {
     const Monitor* covered = CoveredMonitor(window);
-    return FitInto(SizeOf(window.Client()), covered ? SizeOf(covered->area) : window.realSize);
+    return FitInto(SizeOf(window.Client()), covered ? SizeOf(covered->area) : SizeOf(RealPlace(window.native)));
 }
 
 LONG Scale(int64_t position, int to, int from) { return static_cast<LONG>(from > 0 ? position * to / from : position); }
@@ -63,6 +63,19 @@ WPARAM DraggedEdge(const RECT& from, const RECT& to) {
     const WPARAM column = from.left != to.left ? WMSZ_LEFT : from.right != to.right ? WMSZ_RIGHT : 0;
     const WPARAM row = from.top != to.top ? WMSZ_TOP : from.bottom != to.bottom ? WMSZ_BOTTOM : 0;
     return column + row;
+}
+
+// A window manager changes the state of a window before its size, and does both in its own time. A state other than the
+// program's therefore counts once the size has changed too, or doesn't for long.
+bool AwaitsSize(Window& window, WPARAM state, SIZE size) {
+    constexpr Uint64 longestWait = 1000;  // in milliseconds
+    const bool mayWait = HasScreen() && state != SIZE_MINIMIZED && window.state != SIZE_MINIMIZED;
+    if (!mayWait || state == window.state || size != window.seenSize) {
+        window.stateWaitsSince.reset();
+        return false;
+    }
+    if (!window.stateWaitsSince) window.stateWaitsSince = window.lookedAt;
+    return window.lookedAt < *window.stateWaitsSince + longestWait;
 }
 
 }  // namespace
@@ -100,6 +113,8 @@ void Arrange(Window& window) {
     SDL_SetWindowResizable(native, static_cast<SDL_bool>(window.Has(WS_THICKFRAME) || window.Has(WS_MAXIMIZEBOX)));
     // In full screen the desktop keeps it on top as long as it has the focus, and not longer.
     SDL_SetWindowAlwaysOnTop(native, static_cast<SDL_bool>(!covered && (window.extendedStyle & WS_EX_TOPMOST) != 0));
+    // Where a maximised window lies is for the desktop to say.
+    if (window.state == SIZE_MAXIMIZED) return;
     const SIZE size = SizeOf(wanted);
     if (size != SizeOf(RealPlace(native)) || size != SizeOf(BelievedPlace(native))) {
         SDL_SetWindowSize(native, std::max(size.cx, 1), std::max(size.cy, 1));
@@ -108,8 +123,6 @@ void Arrange(Window& window) {
     const POINT corner = {wanted.left, wanted.top};
     if (std::exchange(window.corner, corner) != corner) SDL_SetWindowPosition(native, corner.x, corner.y);
     if (covered) SDL_SetWindowFullscreen(native, SDL_WINDOW_FULLSCREEN_DESKTOP);
-    window.realSize = SizeOf(RealPlace(native));
-    window.arrangedAt = SDL_GetTicks64();
 }
 
 void TellPlace(HWND window) {
@@ -127,40 +140,39 @@ void TellPlace(HWND window) {
     }
 }
 
+// The program may correct a size that the player drags.
+static void TakePlace(HWND window, RECT place, bool mayBeDragged) {
+    const WPARAM edge = mayBeDragged ? DraggedEdge(window->outer, place) : 0;
+    window->outer = place;
+    if (!edge) return;
+    Send(window, WM_SIZING, edge, reinterpret_cast<LPARAM>(&place));
+    if (IsAlive(window) && std::exchange(window->outer, place) != place) Arrange(*window);
+}
+
 void FollowPlace(HWND window) {
-    // In milliseconds. Not all that the desktop does comes as an event, and a wish that it refuses gets no answer.
-    constexpr Uint64 betweenLooks = 100, timeToAnswer = 300;
+    constexpr Uint64 betweenLooks = 100;  // in milliseconds; not all that the desktop does comes as an event
     if (!IsOwn(window)) return;
+    const bool hasNews = std::exchange(window->hasNews, false);
     const Uint64 now = SDL_GetTicks64();
-    const WPARAM stateBefore = std::exchange(window->state, window->desktopState);
-    const bool hasNews = std::exchange(window->placedByDesktop, false) || window->state != stateBefore;
     if (!hasNews && (!HasScreen() || now < window->lookedAt + betweenLooks)) return;
     window->lookedAt = now;
-    if (window->state == SIZE_MINIMIZED) return TellPlace(window);
 
+    // In this order, so that a new size never comes with the state before it.
     const RECT real = RealPlace(window->native);
-    const SIZE size = SizeOf(real), before = std::exchange(window->realSize, size);
-    if (IsFullScreen(*window)) return TellPlace(window);
+    const KeptState state = AskManager(window->native).value_or(KeptState{window->eventState});
+    const SIZE size = SizeOf(real);
+    if (AwaitsSize(*window, state.kind, size)) return;
+    // A size that the desktop keeps although the program asked for another is no news.
+    const bool resized = std::exchange(window->seenSize, size) != size && size != SizeOf(window->Client());
+    const bool changed = std::exchange(window->state, state.kind) != state.kind;
+    if (state.kind == SIZE_MINIMIZED || IsFullScreen(*window)) return TellPlace(window);
+
+    if (CorrectBelief(window->native, real)) window->needsPaint = true;
     window->corner = {real.left, real.top};
     RECT place = WithFrame(real, window->style, window->menu);
-    if (window->state != stateBefore || (size != before && size != SizeOf(window->Client()))) {
-        const WPARAM edge = DraggedEdge(window->outer, place);
-        if (edge && window->state == SIZE_RESTORED && stateBefore == SIZE_RESTORED) {
-            Send(window, WM_SIZING, edge, reinterpret_cast<LPARAM>(&place));
-            if (!IsAlive(window)) return;
-        }
-        window->outer = place;
-        Arrange(*window);
-    } else {
-        window->outer = MovedTo(window->outer, place.left, place.top);
-        if (size != SizeOf(BelievedPlace(window->native)) && now >= window->arrangedAt + timeToAnswer) {
-            SDL_SetWindowSize(window->native, size.cx, size.cy);
-            window->needsPaint = true;
-        }
-    }
-    TellPlace(window);
-    // Arranging has noted the real size anew. One that the desktop has given meanwhile must be news for the next look.
-    if (IsAlive(window)) window->realSize = size;
+    if (!resized && !changed && state.kind != SIZE_MAXIMIZED) place = MovedTo(window->outer, place.left, place.top);
+    TakePlace(window, place, resized && !changed && state.kind == SIZE_RESTORED && !state.stretched);
+    if (IsAlive(window)) TellPlace(window);
 }
 
 BOOL SetWindowPos(HWND window, HWND after, int x, int y, int width, int height, UINT flags) {

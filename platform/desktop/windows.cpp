@@ -40,6 +40,7 @@ bool OpenRealWindow(Window& window, const char16_t* title) {
     // Nobody sees the windows of a program without a screen, so other programs don't find them either.
     if (HasScreen()) window.sharedName = std::make_unique<SharedName>(window.className);
     Arrange(window);
+    window.seenSize = size;
     ShowIcon(window);
     return true;
 }
@@ -173,7 +174,7 @@ BOOL ShowWindow(HWND window, int command) {
     if (!IsOwn(window)) return false;
     if (command == SW_MINIMIZE) {
         SDL_MinimizeWindow(window->native);
-        window->state = window->desktopState = SIZE_MINIMIZED;
+        window->state = window->eventState = SIZE_MINIMIZED;
     } else {
         SDL_ShowWindow(window->native);
         window->style |= WS_VISIBLE;
@@ -181,7 +182,7 @@ BOOL ShowWindow(HWND window, int command) {
     }
     if (command == SW_SHOWMAXIMIZED) {
         SDL_MaximizeWindow(window->native);
-        window->state = window->desktopState = SIZE_MAXIMIZED;
+        window->state = window->eventState = SIZE_MAXIMIZED;
     }
     TellPlace(window);
     return true;
@@ -223,8 +224,9 @@ LONG SetWindowLongW(HWND window, int index, LONG value) {
     if (!IsOwn(window)) return 0;
     const auto style = static_cast<DWORD>(value);
     if (index == GWL_STYLE && window->state == SIZE_MAXIMIZED && !(style & WS_MAXIMIZE)) {
+        SDL_MaximizeWindow(window->native);  // SDL may have missed it, and restores only what it knows as maximised
         SDL_RestoreWindow(window->native);
-        window->state = window->desktopState = SIZE_RESTORED;
+        window->state = window->eventState = SIZE_RESTORED;
     }
     return static_cast<LONG>(std::exchange(StyleOf(window, index), style));
 }

@@ -3,7 +3,6 @@
 #include "desktop.h"
 #include "pads.h"
 #include "presses.h"
-#include "real_place.h"
 #include "typing.h"
 
 // From what happens on the desktop to messages.
@@ -26,6 +25,7 @@ void SendToAll(UINT message, WPARAM wParam, LPARAM lParam = 0) {
 void TakeWindowEvent(const SDL_WindowEvent& event) {
     const HWND window = WindowById(event.windowID);
     if (!window) return;
+    window->hasNews = true;
     switch (event.event) {
         case SDL_WINDOWEVENT_CLOSE:
             PostMessageW(window, WM_CLOSE, 0, 0);
@@ -39,18 +39,13 @@ void TakeWindowEvent(const SDL_WindowEvent& event) {
             window->focused ? ForgetWheelTurns() : ReleaseAllPresses();
             break;
         case SDL_WINDOWEVENT_MINIMIZED:
-            window->desktopState = SIZE_MINIMIZED;
+            window->eventState = SIZE_MINIMIZED;
             break;
         case SDL_WINDOWEVENT_MAXIMIZED:
-            window->desktopState = SIZE_MAXIMIZED;
+            window->eventState = SIZE_MAXIMIZED;
             break;
         case SDL_WINDOWEVENT_RESTORED:
-            window->desktopState = IsKeptMaximized(window->native) ? SIZE_MAXIMIZED : SIZE_RESTORED;
-            if (window->desktopState == SIZE_MAXIMIZED) SDL_MaximizeWindow(window->native);  // or SDL misses its end
-            break;
-        case SDL_WINDOWEVENT_MOVED:
-        case SDL_WINDOWEVENT_SIZE_CHANGED:
-            window->placedByDesktop = true;
+            window->eventState = SIZE_RESTORED;
             break;
         default:
             break;

@@ -135,6 +135,7 @@ struct Step {
     std::function<void()> act;
     SIZE size;
     bool fitted = false;
+    bool returns = false;  // to its first place
 };
 
 TEST_P(ManagedWindowWith, FollowsThePlayerAndTheManager) {
@@ -154,9 +155,10 @@ TEST_P(ManagedWindowWith, FollowsThePlayerAndTheManager) {
         {"maximised", maximize, maximized},
         {"minimised and back, maximised", minimize, maximized},
         {"to another workspace and back", leaveAndReturn("wmctrl -s 1", "wmctrl -s 0"), maximized},
-        {"restored", [] { TellManager("-b remove,maximized_vert,maximized_horz"); }, {width, height}},
+        {"restored", [] { TellManager("-b remove,maximized_vert,maximized_horz"); }, {width, height}, false, true},
         {"maximised again", maximize, maximized},
         {"scaled while maximised", [] { SetWindowScale(1.5); }, {600, 375}},
+        {"at the left edge", [] { TellManager("-e 0,0,100,-1,-1"); }, {600, 375}},
         {"kept wider than it asks for",
          [] { TellManager("-b add,maximized_horz"); },
          {ManagedScreen::width, 375},
@@ -164,9 +166,14 @@ TEST_P(ManagedWindowWith, FollowsThePlayerAndTheManager) {
         {"let go", [] { TellManager("-b remove,maximized_horz"); }, {600, 375}},
     };
     ASSERT_TRUE(Start(GetParam().api));
+    std::optional<RECT> firstPlace;
     for (const Step& step : steps) {
         step.act();
         ASSERT_EQ(Eventually([&] { return FindFault(step.size, step.fitted); }), "") << step.what;
+        if (!firstPlace) firstPlace = RealClient();
+        if (step.returns) {
+            EXPECT_EQ(RealClient(), *firstPlace) << step.what;
+        }
     }
     EXPECT_EQ(IsOpenGlLoaded(), GetParam().api != GraphicsApi::Software);
 }
