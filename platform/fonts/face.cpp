@@ -62,11 +62,11 @@ int WeightOf(FT_Face face) {
     return face->style_flags & FT_STYLE_FLAG_BOLD ? std::max(weight, bold) : weight;
 }
 
-// Sets a variable font to a weight. False when it is another font, has that weight by itself, or can't have it.
+// Sets a variable font to a weight. False when it has that weight by itself, or can't have it.
 bool SetWeight(FT_Face face, int weight) {
     constexpr FT_ULong weightTag = FT_MAKE_TAG('w', 'g', 'h', 't');
     FT_MM_Var* variations = nullptr;
-    if (!FT_HAS_MULTIPLE_MASTERS(face) || FT_Get_MM_Var(face, &variations) != 0) return false;
+    if (FT_Get_MM_Var(face, &variations) != 0) return false;
     const std::span axes(variations->axis, variations->num_axis);
     const FT_Fixed wanted = FT_Fixed{weight} << 16;
     bool changes = false;
@@ -113,6 +113,7 @@ std::vector<std::shared_ptr<Face>> Face::ReadFile(std::span<const FT_Byte> file)
         face->Describe();
         if (face->families.empty()) continue;
         faces.push_back(face);
+        if (!FT_HAS_MULTIPLE_MASTERS(face->open_)) continue;
 
         // A variable font may be a thin one by itself. Its family has these weights too.
         for (const int weight : {plain, bold}) {
