@@ -187,8 +187,8 @@ bool TransferMap(int mapId, int x, int y) {
     }
     gamePlayer.PlaceCharacter(x, y, PlaceUnit::HalfTiles);
     gamePlayer.stepStarted = false;
-    CenterCameraOnPlayer();
-    gameMap.UpdateGameMap();
     gamePlayer.RefreshParty();
+    CenterCameraOnPlayer();
+    gameMap.UpdateGameMap();  // its parallel pages run already, and may place a follower or save the game
     return true;
 }

@@ -137,6 +137,16 @@ TEST_F(PlayerTest, ATransferInMidStepIsNoArrival) {
     EXPECT_EQ(ReadVariable(V(0)), 0);
 }
 
+TEST_F(PlayerTest, TheFirstParallelPageFindsTheFollowersOnTheNewMap) {
+    TextMap map({"@..", "1.."});
+    map.Page(1).startType = StartType::Parallel;
+    map.Page(1).commands = script::Script{script::Place(firstFollowerId, 2, 0), script::Wait(99)};
+    ASSERT_TRUE(map.Store());
+    ASSERT_TRUE(TransferMap(0, 2, 2));
+    EXPECT_EQ(At(gamePlayer.followers[0]), (Cell{4, 0}));
+    EXPECT_EQ(At(gamePlayer.followers[1]), (Cell{2, 2}));
+}
+
 TEST_F(PlayerTest, FollowersTrailOrKeepInStep) {
     TextMap(20, 1).Enter();
     gameSystem.party.followerSpacing = 1;
