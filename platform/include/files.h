@@ -43,7 +43,8 @@ inline constexpr DWORD MOVEFILE_WRITE_THROUGH = 8;  // returns when the move is 
 BOOL MoveFileExW(const char16_t* path, const char16_t* newPath, DWORD flags);
 BOOL CreateDirectoryW(const char16_t* path, void* security);  // fails when it is there already
 
-// Gives only the first of the three figures. A call that a test makes fail finds the disk full.
+// Gives only the first of the three figures; false when the file system doesn't tell it. A call that a test makes fail
+// finds the disk full.
 BOOL GetDiskFreeSpaceExW(const char16_t* folder, uint64_t* available, uint64_t* total, uint64_t* free);
 
 struct WIN32_FIND_DATAW {

@@ -169,7 +169,8 @@ BOOL CreateDirectoryW(const char16_t* path, void*) {
 
 BOOL GetDiskFreeSpaceExW(const char16_t* folder, uint64_t* available, uint64_t*, uint64_t*) {
     struct statvfs disk;
-    if (statvfs(HostPath(folder).c_str(), &disk) != 0) return false;
+    // Some file systems, such as remote ones, don't tell: for them every figure is 0.
+    if (statvfs(HostPath(folder).c_str(), &disk) != 0 || disk.f_blocks == 0) return false;
     *available = MustFail("GetDiskFreeSpaceExW") ? 0 : uint64_t{disk.f_bavail} * disk.f_frsize;
     return true;
 }

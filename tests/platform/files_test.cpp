@@ -85,6 +85,13 @@ TEST_F(Files, TellTheCurrentFolder) {
     EXPECT_FALSE(win::SetCurrentDirectoryW(u"none"));
 }
 
+TEST_F(Files, TellOnlyAKnownRoom) {
+    uint64_t available = 0;
+    EXPECT_TRUE(win::GetDiskFreeSpaceExW(u".", &available, nullptr, nullptr));
+    EXPECT_GT(available, 0u);
+    EXPECT_FALSE(win::GetDiskFreeSpaceExW(u"Z:\\proc", &available, nullptr, nullptr)) << "it has no disk";
+}
+
 TEST_F(Files, DeleteNothingButFiles) {
     ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
     EXPECT_FALSE(win::DeleteFileW(u"pipe"));
