@@ -14,14 +14,15 @@ namespace {
 
 constexpr int openFlags = O_RDWR | O_CLOEXEC | O_NOFOLLOW;
 
-// A file for the lock, in the folder that belongs to the user's login. A name may hold any character, so
-// its hash stands for it.
+// A file for the lock, in the folder that belongs to the user's login, if that is there. A name may hold any character,
+// so its hash stands for it.
 std::string PathFor(std::u16string_view name) {
     constexpr uint64_t fnvBasis = 0xCBF29CE484222325, fnvPrime = 0x100000001B3;
     uint64_t hash = fnvBasis;
     for (const char16_t unit : name) hash = (hash ^ unit) * fnvPrime;
     const char* folder = std::getenv("XDG_RUNTIME_DIR");
-    return std::string(folder ? folder : "/tmp") + "/name-" + std::to_string(getuid()) + "-" + std::to_string(hash);
+    return std::string(folder && access(folder, W_OK) == 0 ? folder : "/tmp") + "/name-" + std::to_string(getuid()) +
+           "-" + std::to_string(hash);
 }
 
 // The lock belongs to the opened file and not to the process, so that closing another copy doesn't end it.

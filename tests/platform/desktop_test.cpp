@@ -240,6 +240,11 @@ TEST(SharedName, IsHeldByOneAtATime) {
         EXPECT_TRUE(SharedName::IsHeld(u"a/b"));
     }
     EXPECT_FALSE(SharedName::IsHeld(u"a/b"));
+
+    setenv("XDG_RUNTIME_DIR", "/none", true);  // as in many containers
+    const SharedName name(u"a/b");
+    EXPECT_TRUE(SharedName::IsHeld(u"a/b"));
+    unsetenv("XDG_RUNTIME_DIR");
 }
 
 TEST(MessageBox, IsAnsweredByATest) {
