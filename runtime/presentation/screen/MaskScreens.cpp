@@ -41,7 +41,11 @@ void Put(const MaskPut& put) {
     qz::PutMaskOnMaskScreen(put.x, put.y, MaskImage(put.name), static_cast<qz::MaskCombination>(put.protects));
 }
 
-void RecordMaskOperation(MaskPut put) { masks.puts.push_back(std::move(put)); }
+// A put overrules the same one before it, whatever lies between, so an event may repeat it in every frame.
+void RecordMaskOperation(MaskPut put) {
+    std::erase(masks.puts, put);
+    masks.puts.push_back(std::move(put));
+}
 
 void DeleteLibraryMasks() {
     qz::CloseMaskScreen();

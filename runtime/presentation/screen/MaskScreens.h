@@ -13,6 +13,8 @@ struct MaskPut {
     int x = 0, y = 0;       // of the top left corner, in screen pixels
     bool protects = false;  // it was combined by OR, not by AND
     std::string name;
+
+    bool operator==(const MaskPut&) const = default;
 };
 
 // The mask as its last fill and whatever was put on it since.

@@ -231,7 +231,14 @@ TEST_F(ScreenEffectsTest, MasksAreFilledPutAndCleared) {
 
     PutMaskImage(40, 30, 0, true, "hole.png");
     EXPECT_THAT(DrawableBox(), ElementsAre(32, 26, 47, 33));
-    PutMaskImage(40, 0, 1, false, "day.png");
+    for (int frame = 0; frame < 9; ++frame) {
+        PutMaskImage(40, 30, 0, true, "hole.png");
+        PutMaskImage(40, 0, 1, false, "day.png");
+    }
+    EXPECT_LE(GetMaskLog().puts.size(), 4u);
+    EXPECT_THAT(DrawableBox(), ElementsAre(32, 26, 39, 33));
+    RecreateMaskScreens();
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("missing.png")));
     EXPECT_THAT(DrawableBox(), ElementsAre(32, 26, 39, 33));
     ClearMaskScreens();
     RecreateMaskScreens();
