@@ -9,8 +9,11 @@
 namespace {
 
 using namespace qz;
+using ::testing::AllOf;
+using ::testing::Each;
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
+using ::testing::SizeIs;
 
 // The blue of each pixel is 16 y + 4 x.
 BaseImage MakeRamp(int width, int height) {
@@ -67,6 +70,16 @@ TEST(DeviceUpload, BlocksGoOnlyIntoWholeTextures) {
     device.writes.clear();
     Upload(MakeRamp(4, 4), {.block = BlockFormat::Dxt1});
     EXPECT_THAT(device.writes, IsEmpty());
+    EXPECT_EQ(BuildGraphFromBaseImage(MakeRamp(8, 4), nullptr, BuildGraphFromBaseImage(image)), -1);
+}
+
+TEST(DeviceUpload, ExpandsBlocksThatDoNotFillTheirTexture) {
+    PaperDevice device(GraphicsApi::Direct3D9, {.maximumTextureSize = 256, .anyTextureSize = false});
+    uint32_t white[] = {~0u, 0, ~0u, 0, ~0u, 0};
+    BaseImage image{.width = 12, .height = 4, .pixels = BorrowPixels(reinterpret_cast<uint8_t*>(white))};
+    SetupColorFormatBlocks(image.format, BlockFormat::Dxt1);
+    EXPECT_GE(BuildGraphFromBaseImage(image), 0);
+    EXPECT_THAT(device.writes.at(0).texels, AllOf(SizeIs(13 * 4), Each(0xFFFFFFFF)));  // with the edge doubled
 }
 
 TEST(MaxBrightness, KeepsHueAndSaturation) {

@@ -4,6 +4,7 @@
 
 #include "QzChar.h"
 #include "QzGraph.h"
+#include "QzGraphTexture.h"
 #include "QzHandleLoad.h"
 #include "QzLog.h"
 #include "QzStream.h"
@@ -21,7 +22,7 @@ std::shared_ptr<GraphSource> MakeSourceForPicture(GraphCreateSettings settings, 
     const ColorFormat& format = image.format;
     settings.alphaChannel = format.HasAlpha() || alphaImage;
     settings.palette = settings.keepPalette && !settings.alphaChannel && format.HasPalette();
-    settings.block = format.block;
+    if (FillsTexturesOfBlocks(image.width, image.height)) settings.block = format.block;
     settings.cubeMap = image.cubeFaces == cubeFaces;
     if (image.mipLevels > 0) settings.mipLevels = image.mipLevels;
     if (format.channelCount > 0) {

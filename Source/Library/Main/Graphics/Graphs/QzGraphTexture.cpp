@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "QzRect.h"
 #include "QzTextureFormat.h"
@@ -68,6 +69,14 @@ std::vector<int> SplitTextureSizes(int size, int maximum, bool blocks) {
         parts.back() *= 2;
     }
     return parts;
+}
+
+bool FillsTexturesOfBlocks(int width, int height) {
+    const auto fills = [](int side) {
+        const std::vector<int> parts = SplitTextureSizes(side, 0, true);
+        return std::accumulate(parts.begin(), parts.end(), 0) == RoundUpToBlock(side);
+    };
+    return fills(width) && fills(height);
 }
 
 bool SplitIntoTextures(GraphSource& source, const GraphCreateSettings& settings) {

@@ -12,6 +12,9 @@ namespace qz {
 // device allows.
 std::vector<int> SplitTextureSizes(int size, int maximum, bool blocks);
 
+// Whether an image of blocks would fill its textures. Those that it doesn't fill take no blocks.
+bool FillsTexturesOfBlocks(int width, int height);
+
 // Chooses format and textures of an image, which the back end then makes. False when a render target would need more
 // than one texture, or another image more than 256.
 bool SplitIntoTextures(GraphSource& source, const GraphCreateSettings& settings);

@@ -57,6 +57,9 @@ int TransferToImage(GraphSource& destination, const PicturePlace& place, const B
 }
 
 int TransferAndKeep(GraphSource& destination, const PicturePlace& place, const LoadedPicture& loaded) {
+    // Into an image of blocks nothing else can be loaded.
+    const BlockFormat block = destination.format.block;
+    if (block != BlockFormat::None && block != loaded.picture->image.format.block) return -1;
     const bool colorKey = loaded.settings.colorKeyTransparency;
     if (TransferToImage(destination, place, loaded.picture->image, loaded.picture->Alpha(), colorKey) < 0) return -1;
     return KeepPicture(destination, place, loaded.origin, colorKey);
