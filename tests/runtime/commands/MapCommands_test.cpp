@@ -92,6 +92,8 @@ TEST_F(MapCommandsTest, FollowersAndTheCameraComeAlongUnlessToldNotTo) {
     EXPECT_EQ(gamePlayer.followers[4].x, 45);
     Play(line::GatherParty{});
     EXPECT_EQ(gamePlayer.followers[4].x, 46);
+    Play(Script{line::Scroll{-200, 0, 0}, script::Transfer(-1, 30, 0), Wait(9)});
+    EXPECT_EQ(gamePlayer.GetScreenX(true), 320);
 }
 
 TEST_F(MapCommandsTest, ThisEventIsAnErrorWhereNoneRuns) {
