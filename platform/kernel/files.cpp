@@ -182,10 +182,7 @@ DWORD GetCurrentDirectoryW(DWORD size, char16_t* path) {
     return CopyPath(WindowsPath(std::filesystem::current_path(error).string()), size, path);
 }
 
-DWORD GetTempPathW(DWORD size, char16_t* path) {
-    std::error_code error;
-    return CopyPath(WindowsPath((std::filesystem::temp_directory_path(error) / "").string()), size, path);
-}
+DWORD GetTempPathW(DWORD size, char16_t* path) { return CopyPath(WindowsPath(TemporaryFolder().string()), size, path); }
 
 UINT GetTempFileNameW(const char16_t* folder, const char16_t* prefix, UINT, char16_t* path) {
     constexpr std::string_view extension = ".tmp";

@@ -4,7 +4,6 @@
 #include <sys/stat.h>
 
 #include <cerrno>
-#include <filesystem>
 #include <mutex>
 
 #include "files.h"
@@ -46,9 +45,7 @@ bool LiesIn(const Descriptor& folder, const Identity& top) {
 
 // By its name, so that a link to that folder doesn't pass.
 bool IsTemporaryFolder(const std::filesystem::path& folder) {
-    std::error_code error;
-    return (folder / "").lexically_normal() == (std::filesystem::temp_directory_path(error) / "").lexically_normal() &&
-           !error;
+    return (folder / "").lexically_normal() == TemporaryFolder().lexically_normal();
 }
 
 }  // namespace
@@ -57,6 +54,12 @@ BOOL ConfineChanges(const char16_t* folder) {
     const std::lock_guard guard(confinementLock);
     confinement = folder ? IdentityOf(OpenFolder(AT_FDCWD, HostPath(folder).c_str())) : std::nullopt;
     return confinement || !folder;
+}
+
+std::filesystem::path TemporaryFolder() {
+    std::error_code error;
+    const std::filesystem::path folder = std::filesystem::temp_directory_path(error);
+    return (error ? "/tmp" : folder) / "";
 }
 
 std::optional<Place> OpenPlace(std::u16string_view path) {

@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <filesystem>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -35,6 +36,9 @@ struct Place {
     Descriptor folder;
     std::string name;
 };
+
+// The folder for temporary files, with a separator at its end. It is /tmp when TMPDIR names a folder that isn't there.
+std::filesystem::path TemporaryFolder();
 
 // Nothing, with `errno` set, when the path's folder is missing; ELOOP when ConfineChanges keeps the program out of it.
 std::optional<Place> OpenPlace(std::u16string_view path);

@@ -104,6 +104,11 @@ TEST_F(Files, MakeTemporaryNames) {
     const std::u16string_view name = path;
     EXPECT_TRUE(name.ends_with(u".tmp"));
     EXPECT_EQ(std::filesystem::file_size(win::HostPath(path)), 0u);
+
+    setenv("TMPDIR", "/none", true);
+    win::GetTempPathW(260, path);
+    EXPECT_EQ(path, std::u16string(u"Z:\\tmp\\"));
+    unsetenv("TMPDIR");
 }
 
 }  // namespace
