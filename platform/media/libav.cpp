@@ -24,6 +24,10 @@ bool FindCodecFunctions() {
     if (!(AV_CODEC_FUNCTIONS(FIND) true)) return false;
 #undef FIND
     av_log_set_callback([](void*, int, const char*, va_list) {});
+    // A size inside a damaged file is believed, and so much memory filled with zeros before a byte is read. The largest
+    // picture has 64 million pixels, of 8 bytes at most.
+    constexpr size_t largestBlock = 520 << 20;
+    av_max_alloc(largestBlock);
     return true;
 }
 

@@ -31,6 +31,7 @@ bool LoadScaler();      // which converts pixels
     X(av_get_audio_frame_duration) \
     X(av_log_set_callback) \
     X(av_malloc) \
+    X(av_max_alloc) \
     X(av_new_packet) \
     X(av_packet_alloc) \
     X(av_packet_free) \

@@ -1,3 +1,5 @@
+#include <sys/resource.h>
+
 #include "DecoderTest.h"
 #include "QzMediaByteStream.h"
 
@@ -57,6 +59,14 @@ TEST_F(MediaFoundationDecoder, ANewReaderGoesOnWhereAReadFailed) {
         const auto start = readWhenFailing(function, 1'000'000);
         EXPECT_TRUE(start.size() < ramp.size() && std::equal(start.begin(), start.end(), ramp.begin())) << function;
     }
+}
+
+TEST_F(MediaFoundationDecoder, TakesNoMemoryForATextThatIsNotThere) {
+    const std::string name = wave::Chunk("ISFT", "a name", 0x70000000);
+    OpenSound(wave::Riff(wave::FormatChunk() + wave::Chunk("LIST", "INFO" + name, 0x70001000)), onlyThis);
+    rusage usage;
+    getrusage(RUSAGE_SELF, &usage);
+    EXPECT_LT(usage.ru_maxrss, 1'000'000) << "kilobytes";
 }
 
 // Leaves the read pending.
