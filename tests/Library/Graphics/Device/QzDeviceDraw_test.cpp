@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <climits>
 #include <cmath>
 #include <functional>
 #include <numbers>
@@ -187,6 +188,7 @@ TEST(DeviceVertices, NumbersFromGamesStayWithinReach) {
         DrawGraphQuadF(0, 0, number, 0, 9, number, 0, 9, graph, true);
         DrawGraphPartF(number, 0, 0, 0, 4, 4, graph, true);
     }
+    DrawGraphPartF(0, 0, INT_MAX, 0, 4, 4, CreateDerivedGraph(4, 0, 4, 8, graph), true);
     DrawCircleShape(320, 1 << 26, 1 << 26, white, true);
     size_t count = 0;
     for (const auto& draw : device.TakeDraws()) {

@@ -142,8 +142,8 @@ int DrawGraphPartF(float x, float y, int sourceX, int sourceY, int width, int he
                            [&](int part) { return DrawGraphMirroredF(x, y, part, transparent, mirrorX, mirrorY); });
     }
     const TexturePart& texture = *record->tiles.front().part;
-    const float u = static_cast<float>(sourceX + record->x - texture.x) / texture.textureWidth;
-    const float v = static_cast<float>(sourceY + record->y - texture.y) / texture.textureHeight;
+    const float u = (static_cast<float>(sourceX) + (record->x - texture.x)) / texture.textureWidth;
+    const float v = (static_cast<float>(sourceY) + (record->y - texture.y)) / texture.textureHeight;
     const float right = u + static_cast<float>(width) / texture.textureWidth;
     const float bottom = v + static_cast<float>(height) / texture.textureHeight;
     const auto [x1, y1] = ToDeviceCorner({mirrorX ? x + width : x, mirrorY ? y + height : y});
