@@ -52,8 +52,8 @@ int Answer(Game_Character& character, CharacterQuestion question) {
 
 int FirstEventOn(int x, int y) {
     const auto found = std::ranges::find_if(gameMap.events, [&](const Game_Event& event) {
-        return event.currentPage != Game_Event::noPage && (x == event.x || x == event.x + 1) &&
-               (y == event.y || y == event.y + 1);
+        return event.currentPage != Game_Event::noPage && gameMap.AxisX().IsWithin(x, event.x, event.x + 1) &&
+               gameMap.AxisY().IsWithin(y, event.y, event.y + 1);
     });
     return found == gameMap.events.end() ? noAnswer : found->id;
 }

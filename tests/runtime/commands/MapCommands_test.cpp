@@ -153,6 +153,12 @@ TEST_F(MapCommandsTest, QuestionsAreAnswered) {
         EXPECT_EQ(ReadVariable(V(0)), row.second) << "row " << &row - cases;
     }
 
+    map.looping = 1;
+    map.Enter();
+    Event(3).PlaceCharacter(7, 2, PlaceUnit::HalfTiles);
+    Play(ask(0, 1, PlaceQuestion::Event));
+    EXPECT_EQ(ReadVariable(V(0)), 3) << "It stands across the seam";
+
     runState.testPlay = true;
     Play(Script{ask(4, 0, PlaceQuestion::Passable), ask(INT32_MIN, 0, PlaceQuestion::Passable)});
     EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("map limit X 3 Y 1")));
