@@ -152,6 +152,21 @@ TEST_P(DeviceTextures, EachFaceAndLevelOfACubeIsATarget) {
     }
 }
 
+TEST_P(DeviceTextures, ATargetThatHasLostItsTextureLeavesTheScreenAlone) {
+    ASSERT_TRUE(Start());
+    const int target = CreateRenderTargetGraph(64, 48, false), picture = MakeGraph(8, 8, 0xFF00FF00);
+    DrawRectangle(0, 0, 64, 48, PackScreenColor(255, 0, 0), true);
+    LookupGraph(target)->source->parts.front().texture.reset();  // as when it can't be made again for a new device
+    SelectDrawTarget(target);
+    EXPECT_EQ(ClearDrawTarget(), -1);
+    EXPECT_EQ(DrawRectangle(0, 0, 8, 8, PackScreenColor(0, 0, 255), true), -1);
+    EXPECT_EQ(DrawGraphAt(0, 0, picture, false), -1);
+    SelectDrawTarget(backScreen);
+    EXPECT_EQ(ScreenPixel(4, 4), 0xFFFF0000);
+    DrawGraphAt(0, 0, picture, false);
+    EXPECT_EQ(ScreenPixel(4, 4), 0xFF00FF00);
+}
+
 TEST_P(DeviceTextures, ATargetOfSeveralSamplesIsResolvedForWhoeverReadsIt) {
     ASSERT_TRUE(Start());
     const int graph = MakeGraphWithSettings({.colorBits = 32, .renderTarget = true, .multisampleCount = 4}, 8, 8);

@@ -48,7 +48,7 @@ int DeviceBackEnd::SetBlendMode() {
 
 int DeviceBackEnd::PrepareChangedDraw(PrepareDrawFlags flags, const DeviceTexture* texture,
                                       const DeviceTexture* blendTexture) {
-    if (!IsDeviceCreated()) return -1;
+    if (!IsDeviceCreated() || IsDrawTargetLost()) return -1;
     // No device can read the texture that it draws on.
     if (boundTexture_ && (texture == boundTexture_ || blendTexture == boundTexture_)) return -1;
     auto setup = MakeDrawSetup(flags, {texture, blendTexture, targetHasAlpha_, traits.alwaysModulates});

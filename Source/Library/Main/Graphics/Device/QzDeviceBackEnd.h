@@ -23,6 +23,9 @@ struct Surface {
 };
 // The surface of a graph's first texture or of a shadow map; the screen for everything else.
 Surface FindSurface(const RenderTarget& target);
+// Whether the draw target is a graph that has no texture, because none could be made for a new device. What is meant
+// for it mustn't land on the screen.
+bool IsDrawTargetLost();
 
 // Pixels on their way into one picture of a texture. They have the texture's format.
 struct TextureWrite {

@@ -67,6 +67,11 @@ Surface FindSurface(const RenderTarget& target) {
     return {map ? static_cast<DeviceTexture*>(map->object.get()) : nullptr};
 }
 
+bool IsDrawTargetLost() {
+    const RenderTarget& target = drawState.targets[0];
+    return LookupGraph(target.graph) && !FindSurface(target).texture;
+}
+
 Surface DeviceBackEnd::BoundSurface() const {
     return maskScreen.active && masks_ ? Surface{masks_->screen.get()} : FindSurface(drawState.targets[0]);
 }

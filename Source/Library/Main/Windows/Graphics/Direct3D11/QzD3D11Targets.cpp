@@ -122,7 +122,7 @@ int D3D11BackEnd::RestoreDrawTargetDepthBuffer() {
 }
 
 int D3D11BackEnd::ClearDrawTarget(const RECT* area) {
-    if (!D3D11Dev_Exists()) return -1;
+    if (!D3D11Dev_Exists() || IsDrawTargetLost()) return -1;
     FlushDrawBatch();
     for (int slot = 0; slot < graphicsSystem.device.renderTargets; ++slot) {
         const RenderTarget& target = drawState.targets[slot];

@@ -98,6 +98,7 @@ int D3D9_CheckDrawTargetDepth(const GraphRecord* graph) {
 
 int D3D9_ClearDrawTarget(const RECT* area) {
     if (!D3D9Dev_Exists()) return 0;
+    if (IsDrawTargetLost()) return -1;
     FinishDrawing();
     IDirect3DSurface9* target = D3D9_GetTargetSurface(FindSurface(drawState.targets[0]));
     if (!target) return -1;
