@@ -31,8 +31,13 @@ public:
           fadeFrames_(std::max<size_t>(bufferFrames / fadesPerBuffer, 1)),
           lent_(bufferFrames * layout.FrameSize()) {}
 
+    // Waits a moment for the speaker to fade it out.
     ~Stream() {
         Change([&] { closing_ = true; });
+        if (speaker_->Has(*this) && !speaker_->IsPlayedByHand()) {
+            std::unique_lock guard(lock_);
+            changed_.wait_for(guard, longestWait, [&] { return silence_ == fadeFrames_ || queue_.empty(); });
+        }
         speaker_->Remove(*this);
     }
 
@@ -63,9 +68,9 @@ public:
     // Cards with a long buffer of their own ask in bursts, for more than the queue holds. They can wait for the writer,
     // so that is done here; but only once for a writer that has stalled. What then is still in the queue fades out.
     bool MixInto(std::span<StereoFrame> block) override {
-        const std::chrono::milliseconds patience = speaker_->IsPlayedByHand() ? 20s : 100ms;
+        const std::chrono::milliseconds patience = speaker_->IsPlayedByHand() ? 20s : longestWait;
         std::unique_lock guard(lock_);
-        const auto hasEnough = [&] { return queue_.size() > fadeFrames_; };
+        const auto hasEnough = [&] { return !closing_ && queue_.size() > fadeFrames_; };
         for (StereoFrame& frame : block) {
             if (!hasEnough() && !starved_) {
                 TellOfRoom();
@@ -85,10 +90,13 @@ public:
             ++played_;
         }
         TellOfRoom();
+        if (closing_) changed_.notify_all();
         return true;
     }
 
 private:
+    static constexpr std::chrono::milliseconds longestWait = 100ms;
+
     template <class Action>
     void Change(Action action) {
         const std::lock_guard guard(lock_);

@@ -86,9 +86,10 @@ TEST_F(StalledWriter, IsHeardFadingOutAndIn) {
     Frames heard = ReadFile("card.raw");
     const auto isSilent = [](const StereoFrame& frame) { return frame.left == 0; };
     heard.erase(heard.begin(), std::ranges::find_if_not(heard, isSilent));
-    while (!heard.empty() && isSilent(heard.back())) heard.pop_back();
     EXPECT_EQ(Peak(heard), level);
-    EXPECT_TRUE(std::ranges::any_of(heard, isSilent)) << "the writer didn't stall";
+    EXPECT_FALSE(std::all_of(std::ranges::find_if(heard, isSilent), heard.end(), isSilent))
+        << "the writer didn't stall";
+    EXPECT_TRUE(isSilent(heard.back()));
     float step = 0;
     for (size_t i = 1; i < heard.size(); ++i) step = std::max(step, std::abs(heard[i].left - heard[i - 1].left));
     EXPECT_LT(step, level / 50);
