@@ -87,6 +87,8 @@ struct Window {
     std::optional<POINT> corner;            // as it was last seen or asked for
     Uint64 lookedAt = 0;                    // in SDL's ticks
     std::optional<Uint64> stateWaitsSince;  // a new state, for its size
+    std::optional<RECT> dragStart;          // its place before the player began to drag an edge
+    Uint64 buttonHeldAt = 0;                // a mouse button; 0: never
 
     std::unique_ptr<SharedName> sharedName;
     SDL_Window* native = nullptr;  // null for a child, and for a window of another program

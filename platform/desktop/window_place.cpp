@@ -78,6 +78,13 @@ bool AwaitsSize(Window& window, WPARAM state, SIZE size) {
     return window.lookedAt < *window.stateWaitsSince + longestWait;
 }
 
+// Whether a mouse button is held, or was until just now: the last step of a drag may come after its release.
+bool IsButtonHeld(Window& window) {
+    constexpr Uint64 latestStep = 300;  // in milliseconds
+    if (SDL_GetGlobalMouseState(nullptr, nullptr)) window.buttonHeldAt = window.lookedAt;
+    return window.buttonHeldAt && window.lookedAt < window.buttonHeldAt + latestStep;
+}
+
 }  // namespace
 
 RECT Window::Client() const {
@@ -140,11 +147,14 @@ void TellPlace(HWND window) {
     }
 }
 
-// The program may correct a size that the player drags.
+// The program may correct a size that the player drags. It is told the edge of the whole drag, because a single step
+// from a corrected size may lead another way.
 static void TakePlace(HWND window, RECT place, bool mayBeDragged) {
-    const WPARAM edge = mayBeDragged ? DraggedEdge(window->outer, place) : 0;
+    const RECT start = window->dragStart.value_or(window->outer);
+    const WPARAM edge = mayBeDragged ? DraggedEdge(start, place) : 0;
     window->outer = place;
     if (!edge) return;
+    if (IsButtonHeld(*window)) window->dragStart = start;
     Send(window, WM_SIZING, edge, reinterpret_cast<LPARAM>(&place));
     if (IsAlive(window) && std::exchange(window->outer, place) != place) Arrange(*window);
 }
@@ -173,6 +183,11 @@ void FollowPlace(HWND window) {
     if (!resized && !changed && state.kind != SIZE_MAXIMIZED) place = MovedTo(window->outer, place.left, place.top);
     TakePlace(window, place, resized && !changed && state.kind == SIZE_RESTORED && !state.stretched);
     if (IsAlive(window)) TellPlace(window);
+    // Some window managers heed no wishes as long as an edge is dragged.
+    if (IsAlive(window) && window->dragStart && !IsButtonHeld(*window)) {
+        window->dragStart.reset();
+        Arrange(*window);
+    }
 }
 
 BOOL SetWindowPos(HWND window, HWND after, int x, int y, int width, int height, UINT flags) {

@@ -148,6 +148,20 @@ TEST_P(ManagedWindowWith, FollowsThePlayerAndTheManager) {
         };
     };
     const auto minimize = leaveAndReturn("xdotool search --name ^Managed$ windowminimize", "wmctrl -F -a Managed");
+    // The wider side leads, also in the last step, when the button is released.
+    const auto dragCorner = [this] {
+        const RECT real = RealClient();
+        const auto move = [&](int x, int y) {
+            return " mousemove " + std::to_string(real.right + x) + " " + std::to_string(real.bottom + 2 + y);
+        };
+        Tell("xdotool" + move(0, 0) + " mousedown 1");
+        const auto findFault = [&] {
+            Tell("xdotool" + move(60, 5) + move(100, 10));  // again, because the manager takes its time to follow
+            return Width(RealClient()) == 700 ? "" : "it stays";
+        };
+        EXPECT_EQ(Eventually(findFault), "");
+        Tell("xdotool mouseup 1");
+    };
     constexpr SIZE maximized = {ManagedScreen::width, 0};
     const Step steps[] = {
         {"at first", [] {}, {width, height}},
@@ -164,6 +178,8 @@ TEST_P(ManagedWindowWith, FollowsThePlayerAndTheManager) {
          {ManagedScreen::width, 375},
          true},
         {"let go", [] { TellManager("-b remove,maximized_horz"); }, {600, 375}},
+        {"dragged by a corner", dragCorner, {700, 437}},
+        {"minimised and back, dragged", minimize, {700, 437}},
     };
     ASSERT_TRUE(Start(GetParam().api));
     std::optional<RECT> firstPlace;
