@@ -12,6 +12,7 @@ namespace {
 std::mutex loading;
 std::vector<win::HMODULE> modules;
 
+// Early systems have the wide functions too, but there they do nothing.
 bool DoWideFunctionsWork() {
     constexpr char16_t untouched = 0xFFFF;
     constexpr int room = 4096;

@@ -24,7 +24,7 @@ win::HANDLE OpenFile(const std::u16string& path, win::DWORD access, win::DWORD s
     return file == win::INVALID_HANDLE_VALUE ? nullptr : file;
 }
 
-// Moves more bytes than one call takes. What was moved, until a call failed or moved less than asked.
+// Moves the bytes in as many calls as it takes. Gives how many were moved; fewer after a call that fell short.
 template <class Bytes, class Move>
 size_t MoveInParts(Bytes* bytes, size_t size, Move move) {
     constexpr size_t mostAtOnce = 1 << 30;

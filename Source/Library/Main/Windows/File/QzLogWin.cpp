@@ -8,7 +8,7 @@
 
 namespace qz {
 
-// Open from one text to the next; each is written whole.
+// Stays open between texts. Each is written at once, so that the log of a crash is complete.
 static std::optional<WriteOnlyFile> logFile;
 static std::u16string logFolder;  // the first one stays, whatever the current directory is later
 

@@ -29,7 +29,7 @@ public:
         readAhead_ = true;
     }
 
-    // The bytes read. An empty read only says where the next one will begin.
+    // Gives the number of bytes read. An empty read only says where the next one will begin.
     size_t Read(uint64_t position, std::span<uint8_t> to) {
         MoveTo(position);
         size_t read = std::min(filled_, to.size());
@@ -46,7 +46,7 @@ private:
         return file_->Read(to.data(), 1, to.size());
     }
 
-    // Keeps what the cache holds from there on.
+    // Lets the cache begin at `position`, and keeps what it holds from there on.
     void MoveTo(uint64_t position) {
         if (position == start_) return;
         const uint64_t end = start_ + filled_;

@@ -44,7 +44,7 @@ win::HFONT CreateSystemFont(const FontDescription& font, int height) {
     return nullptr;
 }
 
-// In place of the font that the record had. `context` has it selected afterwards.
+// Replaces the record's system font by one of this height, and selects that into a new `context`.
 int MakeAndSelect(FontHandle& font, int64_t height, std::optional<FontContext>& context) {
     win::HFONT& made = font.platform->font;
     context.reset();
@@ -62,14 +62,14 @@ bool HasOutlines(const FontContext& context) {
     return WinGetGlyphOutline(context.Get(), u' ', win::GGO_BITMAP, &metrics, 0, nullptr, &identity) != win::GDI_ERROR;
 }
 
-// The height of a line whose em square is as high as this font's line; nothing when it is already.
+// The line height that makes the em square `size` pixels high. Nothing when the line has no leading.
 std::optional<int> HeightForEmSquare(int64_t size, const win::TEXTMETRICW& metrics) {
     const int leading = metrics.tmInternalLeading + metrics.tmExternalLeading;
     if (leading <= 0 || leading >= metrics.tmHeight) return std::nullopt;
     return TruncateToInt(-(static_cast<float>(size) / (static_cast<float>(leading) / metrics.tmHeight - 1)));
 }
 
-// `firstHeight` is that before the em square was given its size.
+// `firstHeight` is the line's height before the em square was brought to the size that was asked for.
 void StoreMeasures(FontHandle& font, const win::TEXTMETRICW& metrics, int firstHeight) {
     constexpr int widthMargin = 4, italicPercentage = 135;
     const int times = SupersamplingOf(font.Type());
@@ -90,7 +90,7 @@ std::vector<win::WCRANGE> ReadRanges(win::HDC context) {
     return {ranges, ranges + set[0].cRanges};
 }
 
-// Of two for the same characters the later one holds.
+// Where two pairs name the same characters, the later one counts.
 std::vector<KerningPair> ReadKerningPairs(win::HDC context, int times) {
     std::vector<win::KERNINGPAIR> fetched(WinGetKerningPairs(context, 0, nullptr));
     if (!fetched.empty()) fetched.resize(WinGetKerningPairs(context, fetched.size(), fetched.data()));
@@ -102,7 +102,7 @@ std::vector<KerningPair> ReadKerningPairs(win::HDC context, int times) {
     return pairs;
 }
 
-// A name that begins with "@" is the face for vertical text of the rest.
+// "@" before the name of a face asks for its variant for vertical text.
 bool IsInstalledIn(std::u16string_view face, int charSet) {
     if (face.starts_with(u'@')) face.remove_prefix(1);
     return std::ranges::count(EnumFontNamesOfFace(face, charSet), face) > 0;

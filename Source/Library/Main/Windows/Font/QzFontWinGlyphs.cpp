@@ -48,7 +48,7 @@ bool Lacks(const FontWinState& state, char32_t code) {
     });
 }
 
-// These two give the index of the glyph, or -1.
+// The index of the glyph for a character with a variation selector, or -1.
 int ShapeVariant(win::HDC context, const GlyphText& text) {
     if (!WinApi().ScriptItemize || !WinApi().ScriptShape) {
         return AddErrorLogTextUtf16(u"Win32API ScriptShape 又は Win32 ScriptItemize が使用できませんでした\n");
@@ -66,6 +66,7 @@ int ShapeVariant(win::HDC context, const GlyphText& text) {
     return glyphs[0];
 }
 
+// The index of the glyph for a character beyond U+FFFF, or -1.
 int PlaceCharacter(win::HDC context, const GlyphText& text) {
     win::WORD glyphs[2];
     win::GCP_RESULTSW results{.lpGlyphs = glyphs, .nGlyphs = std::size(glyphs)};

@@ -109,7 +109,7 @@ win::LRESULT HandleNotification(win::HWND window, win::WPARAM what, win::LPARAM 
 }
 
 // Offers the selection, or else the whole text. What the input method takes leaves the field, and comes back as its
-// result. Without a request the size that one needs.
+// result. Without a request it gives the size that one needs.
 win::LRESULT OfferForReconversion(KeyInputRecord& field, win::RECONVERTSTRING* request) {
     constexpr win::DWORD unitSize = sizeof(char16_t);
     const TextRange selection = field.Selection();

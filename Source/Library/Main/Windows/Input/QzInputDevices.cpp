@@ -8,7 +8,7 @@
 
 namespace qz {
 
-// Never destroyed, for the same reason as the list of pads.
+// Never destroyed: when the process ends without the library's end, the system's objects may be gone before it.
 InputDevices& inputDevices = *new InputDevices;
 
 namespace {

@@ -11,7 +11,7 @@ struct Q_CMovieRender::Format {
     GUID subtype;
     void (*setupColors)(ColorFormat&) = SetupColorFormatXRGB8;
     std::optional<YuvLayout> yuv = std::nullopt;
-    SIZE sharingChroma{1, 1};  // so many pixels have one sample of it
+    SIZE sharingChroma{1, 1};  // this many pixels share a sample of chrominance
 };
 
 namespace {
@@ -112,7 +112,7 @@ bool Q_CMovieRender::CopyColors(std::span<const uint8_t> sample) {
     return true;
 }
 
-// Its top row always comes first.
+// The top row of YUV always comes first, whatever the sign of the height.
 bool Q_CMovieRender::ConvertYuv(std::span<const uint8_t> sample) {
     if (!planes_) return YuvFrameToImage(*format_->yuv, sample, size_.cx, size_.cy, frame_, YuvRange::Video) == 0;
     const auto picture = FindYuvPicture(*format_->yuv, sample, size_.cx, size_.cy);

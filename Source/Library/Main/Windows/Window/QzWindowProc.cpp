@@ -262,7 +262,7 @@ win::LRESULT MainWindowProc(win::HWND window, win::UINT message, win::WPARAM wPa
         case socketMessage:
             return OnSocketEvent(window, message, wParam, lParam);
         case win::WM_SYSCHAR:
-            return 0;
+            return 0;  // the system would beep at Alt with a letter
         case win::WM_SYSCOMMAND:
             switch (wParam & systemCommandBits) {
                 case win::SC_MOVE:

@@ -70,7 +70,7 @@ void SetFrameStyle(const FrameStyle& frame) {
     WinSetWindowLong(mainWindow.handle, win::GWL_STYLE, static_cast<win::LONG>(frame.style));
 }
 
-// With a size message that follows from this, the desktop has no news.
+// Size messages that come while `placing` is set tell of the library's own change, not of one by the desktop.
 void Place(win::HWND order, POINT corner, SIZE size, win::UINT flags) {
     const bool wasPlacing = std::exchange(place.placing, true);
     WinApi().SetWindowPos(mainWindow.handle, order, corner.x, corner.y, size.cx, size.cy, flags);
@@ -232,7 +232,7 @@ void HandleSizeMessage(win::WPARAM kind) {
         // A desktop may tell of the state first and of the size later, and it changes the size when its room changes.
         if (!place.placing) takeMaximizedPlace(outer);
     } else if (maximizes && !place.area.minimized) {
-        // The system tells where the window would go; what the last size pass made of it counts.
+        // Moves the place by as much as the last maximised one differed from where the window was then put.
         const RECT& before = place.maximizedOuter;
         const int x = before.left - place.lastMaximizedOuter.left, y = before.top - place.lastMaximizedOuter.top;
         outer = {outer.left + x, outer.top + y, outer.right + x, outer.bottom + y};

@@ -24,7 +24,7 @@ bool D3D11_StartBackEnd() {
     }
     D3D11_CreateMaxBrightnessVolume();  // only models would miss it
     if (D3D11_InitStretchCopy() < 0 || D3D11_CreateDepthBuffer() < 0) return false;
-    // No picture could be carried over from a multisampled back buffer later.
+    // Made later, it would copy the picture of the back buffer, and a multisampled one can't be copied.
     const bool needsSubBackBuffer = IsFittedFullScreen() || d3d11Windows.samples.Count > 1;
     return !needsSubBackBuffer || D3D11_SetupSubBackBuffer() == 0;
 }

@@ -53,7 +53,7 @@ int D3D11_NumberLightCombination(std::span<const int> kinds) {
     if (!std::ranges::is_sorted(kinds, std::greater())) return 0;
     int number = 0;
     for (int place = 0; place < std::ssize(kinds); ++place) {
-        // Before it come all rows that agree up to this place and go on with smaller kinds only.
+        // Counts the earlier rows that agree up to this place and have only smaller kinds from here on.
         const int length = static_cast<int>(kinds.size()) - place;
         int rows = kinds[place] > 0;
         for (int kind = 1; kind < kinds[place]; ++kind) rows = rows * (length + kind) / kind;

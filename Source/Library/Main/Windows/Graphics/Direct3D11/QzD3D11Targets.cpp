@@ -19,7 +19,7 @@ namespace {
 
 constexpr int boundScreen = -6;  // as a target: whatever its slot holds on the device
 
-// It stays from read to read, as long as it is large enough.
+// The texture through which pixels are read back. It is kept as long as the next read fits into it.
 struct Staging {
     D3D11Ptr<ID3D11Texture2D> texture;
     bool isMapped = false;

@@ -31,7 +31,7 @@ int ShaderModelOf(const D3DCAPS9& caps) {
     return version >= 0x300 ? 300 : version >= 0x200 ? 200 : 0;
 }
 
-// That of the display which the program has chosen.
+// The adapter of the display that the program has chosen, or else the first.
 UINT FindAdapter() {
     const HMONITOR monitor = GetTargetDisplay().monitor;
     for (int adapter = 0; adapter < GetDisplayCount(); ++adapter) {

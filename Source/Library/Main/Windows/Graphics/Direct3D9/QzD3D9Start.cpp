@@ -243,7 +243,7 @@ int D3D9_StartBackEnd() {
     }
     if (D3D9_UsesShaders() || !D3D9_ShowsBackBufferAsItIs()) D3D9_CreateSubBackBuffer();
     D3D9_RecreatePooledObjects();
-    // A shader multiplies by white for nothing, and then a change of colour ends no batch.
+    // Multiplying by white costs a shader nothing, and a change of colour then ends no batch.
     d3d9BackEnd.traits.alwaysModulates = D3D9_UsesShaders();
     return 0;
 }

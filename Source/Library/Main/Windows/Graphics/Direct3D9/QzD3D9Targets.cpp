@@ -40,7 +40,7 @@ IDirect3DSurface9* ChooseDepthBuffer() {
     return holdsTarget(screen.size) ? screen.surface : nullptr;
 }
 
-// Brings the rectangle into a pooled surface, by way of a render target of its size. The pool's index, or -1.
+// Brings the rectangle into a pooled surface, by way of a render target of its size. Gives its index, or -1.
 int CopyToSystemMemory(IDirect3DSurface9* source, const RECT& area, D3DFORMAT format) {
     ComPtr<IDirect3DSurface9> target;
     if (FAILED(d3d9.device->CreateRenderTarget(Width(area), Height(area), format, D3DMULTISAMPLE_NONE, 0, false,
@@ -57,7 +57,7 @@ int CopyToSystemMemory(IDirect3DSurface9* source, const RECT& area, D3DFORMAT fo
     return -1;
 }
 
-// Its own, if a render target can have that.
+// The surface's own format, if the render target that it is read through can have that.
 D3DFORMAT ChooseFormatToRead(const Surface& surface) {
     if (!surface.texture) return d3d9.screenFormat;
     const D3D9TextureDescription& description = D3D9_RecordOf(surface.texture)->description;

@@ -43,7 +43,7 @@ std::unique_ptr<D3D9BufferObject> CreateVertexBuffer(const ModelVertexBufferGrou
 
 const D3D9BufferObject& BuffersOf(const DeviceObject& object) { return static_cast<const D3D9BufferObject&>(object); }
 
-// Binds those that the program has set, and marks them in the keys. False when one of them isn't valid.
+// Binds the shaders that the program has set, and marks them in the keys. False when one of them isn't valid.
 bool BindUserShaders(D3D9ModelShaderKeys& keys) {
     if (drawState.vertexShader > 0) {
         if (D3D9State_SetUserVertexShader(drawState.vertexShader) != 0) return false;
@@ -104,7 +104,7 @@ class D3D9ModelBackEnd final : public ModelBackEnd {
 
     void SetupModelDeviceState(const Model& model) override {
         BeginPendingMaskedDraw();
-        FlushFogEnable();  // the mask's copy draws without
+        FlushFogEnable();  // which the copy through the mask has switched off
         outerConstantsMask_ = d3d9Constants.useMask;
         const bool withUser = modelSettings.userConstants && D3D9_UsesShaders();
         D3D9_SetShaderConstantUseMask(d3d9Constants, d3d9ModelConstantsMask | (withUser ? d3d9UserConstantsMask : 0));
@@ -143,7 +143,7 @@ class D3D9ModelBackEnd final : public ModelBackEnd {
         D3D9State_SetBaseState();
     }
 
-    // Lists that follow each other on the same path share them.
+    // Lists that are drawn one after the other in the same way share the stages.
     void SetUpStages(const ListDraw& draw, bool shaders) {
         if (std::exchange(pass_.stagesAreForShaders, shaders) == shaders) return;
         if (draw.outline) {

@@ -54,7 +54,7 @@ BlendRow ChooseBlending(BlendMode mode, bool premultiplied) {
     }
 }
 
-// What both passes do with their look.
+// Sends what the main pass and the pass for the outline take from their look.
 D3D9BlendStageInfo SetupLook(const ModelMesh& mesh, const MeshLook& look) {
     D3D9State_SetMaterial(look.material);
     D3D9State_SetCull(look.cull);
@@ -113,7 +113,7 @@ class FixedStages {
 public:
     static constexpr D3D9StageOperation passOn{D3DTOP_SELECTARG1, D3DTA_CURRENT};
 
-    // The first is the texture times the colour of the vertices.
+    // The first stage is the texture times the colour of the vertices.
     FixedStages(D3D9BlendStageInfo& info, const MeshTexture& diffuse) : info_(info) {
         constexpr D3D9StageOperation tinted{D3DTOP_MODULATE, D3DTA_TEXTURE, D3DTA_DIFFUSE};
         AddTextured(diffuse, {tinted, tinted, 0});
@@ -132,7 +132,7 @@ public:
     }
     void KeepResultAside() { info_.stages[info_.stageCount - 1].resultToTemp = true; }
 
-    // Ends with the factor, and sends them all.
+    // Adds a last stage for the factor where there is one, and sends all stages.
     void Apply(BlendMode mode) {
         if (info_.factor != opaqueWhite && mode == BlendMode::MultiplyByParameter) {
             Add({D3DTOP_BLENDFACTORALPHA, D3DTA_CURRENT, D3DTA_TFACTOR});

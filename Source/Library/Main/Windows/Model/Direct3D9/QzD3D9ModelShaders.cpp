@@ -32,7 +32,7 @@ namespace perPixelVertexKey {
 constexpr Digit fog{1, 4}, bump{4, 2}, bones{8, 3}, shadows{24, 2};
 }
 
-// Both pixel keys have these.
+// The digits that both pixel keys have, each at places of its own.
 struct PixelDigits {
     Digit specular, lights, bump, specularMap, highlightAdds, gradationMultiplies, sphere;
     Digit sphereToon, toon, secondTexture, shadows;
@@ -41,7 +41,7 @@ constexpr PixelDigits pixelKey{{1, 2},   {2, 10},  {20, 2},    {40, 2},    {80, 
                                {320, 3}, {960, 2}, {1'920, 2}, {3'840, 5}, {38'400, 2}};
 constexpr PixelDigits perPixelKey{{1, 2},     {2, 84},    {168, 2},     {336, 2},    {672, 2},   {1'344, 2},
                                   {2'688, 3}, {8'064, 2}, {161'280, 2}, {16'128, 5}, {80'640, 2}};
-// Only the first has these.
+// Digits that only `pixelKey` has.
 constexpr Digit pixelsAreLit{19'200, 2}, pixelsIntoShadowMap{76'800, 3}, unlitType{230'400, 9};
 
 int GetFogDigit() {
@@ -49,7 +49,7 @@ int GetFogDigit() {
     return fog.enabled && fog.mode >= FogMode::None && fog.mode <= FogMode::Linear ? static_cast<int>(fog.mode) : 0;
 }
 
-// Those that are on stand first. Gives their number.
+// Sends the types of the lights before the first that is off, and gives their number.
 int SendLightTypes() {
     std::array<float, 8> types{};
     int count = 0;

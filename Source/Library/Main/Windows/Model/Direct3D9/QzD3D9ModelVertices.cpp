@@ -49,7 +49,7 @@ void CreateListWorkVerticesD3D9(ModelTriangleList& list, const ModelVertexLayout
     WriteListVertices(list, layout, list.workVertices.data());
 }
 
-// They belong to the base, so whatever depends on the model is written anew in each draw of the mesh.
+// All models of a base share its work vertices, so what depends on the model is written anew in each draw of the mesh.
 void UpdateWorkVertices(const ListDraw& draw, const ModelVertexLayout& layout) {
     ModelTriangleList& list = draw.list;
     const bool isNew = list.workVertices.empty();

@@ -22,7 +22,7 @@ Vector Rgb(const ColorF& color) { return {color.red, color.green, color.blue}; }
 float Largest(const Vector& color) { return std::max({color.x, color.y, color.z}); }
 Vector Unit(const Vector& vector) { return vector * (1 / std::sqrt(std::max(DotProduct(vector, vector), 1e-30f))); }
 
-// These three have channels from 0 to 255. What is no number counts as 0.
+// Packed colours have channels from 0 to 255. What is no number counts as 0.
 uint32_t ToByte(float value) { return value > 0 ? static_cast<uint32_t>(std::min(value, 255.0f)) : 0; }
 uint32_t Pack(const Vector& color, uint32_t alpha) {
     return alpha << 24 | ToByte(color.x) << 16 | ToByte(color.y) << 8 | ToByte(color.z);

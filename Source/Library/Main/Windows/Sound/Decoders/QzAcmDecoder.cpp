@@ -152,7 +152,7 @@ private:
         if (way > closeEnough) ConvertSlice(ahead_, std::min(way, std::ssize(piece_)));
     }
 
-    // Into the start of the piece. False when the conversion gets no further.
+    // Converts a slice into the start of `piece_`. False when the conversion gets no further.
     bool ConvertSlice(Conversion& conversion, int64_t room) {
         ACMSTREAMHEADER header{
             .pbSrc = sound_.data.data() + conversion.used,

@@ -44,7 +44,7 @@ private:
 
 class WasapiOutput : public MixerOutput {
 public:
-    // The exclusive mode may ask for a second try, which is shared.
+    // A device that can't be opened in exclusive mode is tried again in shared mode.
     bool Open() {
         for (;;) {
             AddLogTextUtf16(u"WASAPI の初期化を行います\n");

@@ -39,7 +39,7 @@ bool ShowsAll(const D3D11Adapter& adapter, const RECT& window) {
         adapter.outputs, [&](const DXGI_OUTPUT_DESC& output) { return IsWithin(window, output.DesktopCoordinates); });
 }
 
-// Only the last of its outputs on the desktop counts.
+// Of the adapter's outputs, only the last one that belongs to the desktop counts.
 int64_t CountShownPixels(const D3D11Adapter& adapter, RECT window) {
     RECT desktop;
     for (const DXGI_OUTPUT_DESC& output : adapter.outputs) {

@@ -16,9 +16,9 @@ namespace {
 D3D11LightingState& state = d3d11Lighting;
 using VertexBase = D3D11VertexBaseConstants;
 
-constexpr float leastPower = 1e-11f;  // 0 to the power of 0 is left to the card
+constexpr float leastPower = 1e-11f;  // instead of 0: cards disagree on 0 to the power of 0
 
-// The setters' rule, for a value that constants are worked out from.
+// Stores a value that constants are worked out from. `write` works them out again when it has changed.
 template <class Value, class Write>
 int Change(Value& cached, const std::type_identity_t<Value>& value, Write write) {
     if (!D3D11Dev_Exists()) return -1;

@@ -32,7 +32,7 @@ int DescribeSamplers(int sampler, Value D3D11_SAMPLER_DESC::*field, const std::t
     return 0;
 }
 
-// The rule of the setters that bind: `send` runs when the value is another one.
+// Stores what is to be bound, and calls `send` when that has changed.
 template <class Value, class Send>
 int Bind(Value& cached, const std::type_identity_t<Value>& value, Send send) {
     if (cached == value && !d3d11BackEnd.reapplying) return 0;

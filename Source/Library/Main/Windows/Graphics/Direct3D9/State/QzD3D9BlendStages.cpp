@@ -137,7 +137,7 @@ void SetUpStages(D3D9BlendStageInfo& info, const DrawSettings& settings) {
     }
 }
 
-// Only shaders can read them.
+// Only shaders can read shadow maps.
 void AddShadowMaps(D3D9BlendStageInfo& info, const DrawSettings& settings) {
     for (int slot = 0; slot < shadowMapSlots; ++slot) {
         if (!settings.shadowMaps[slot]) continue;

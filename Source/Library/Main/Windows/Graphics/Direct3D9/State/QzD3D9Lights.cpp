@@ -33,7 +33,7 @@ struct LightBlock {
 constexpr int lightBlockRegisters = sizeof(LightBlock) / sizeof(Register);
 constexpr int lightColorRegisters = sizeof(LightBlock::Colors) / sizeof(Register);
 
-// For what is never compared: the batch is drawn with the old value.
+// Called before a change, so that the batch is still drawn with the old value.
 void BeginChange() {
     d3d9BackEnd.FlushDrawBatch();
     d3d9BackEnd.MarkStateChanged();
@@ -79,7 +79,7 @@ void WriteLightConstants(int index) {
     if (colors < d3d9Register::shadowParameters) D3D9_SetOwnConstants(PixelFloat, colors, block.colors);
 }
 
-// After a change of the view, the material or the ambient colour.
+// Called after a change of the view, the material or the ambient colour.
 void D3D9State_UpdateLightColorConstants() {
     for (int index = 0; index < pixelShaderLights; ++index) WriteLightConstants(index);
     const ColorF ambient = ComputeAmbientTerm(cache.ambient, cache.material.parameters);
@@ -238,6 +238,7 @@ int D3D9_SetShadowMapParams() {
 }
 
 int D3D9_SetShadowMapMatrices() {
+    // Puts every point in front of all depths, where nothing can shade it.
     constexpr Matrix nowhere{{{0, 0, 0, -1}, {0, 0, 0, -1}, {0, 0, 0, -1}, {0, 0, 0, -1}}};
     std::array<Matrix, shadowMapSlots> matrices;
     for (int slot = 0; slot < shadowMapSlots; ++slot) {

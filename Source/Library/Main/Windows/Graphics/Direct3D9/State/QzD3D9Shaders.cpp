@@ -28,7 +28,7 @@ struct Shaders {
     ShadersByCode<IDirect3DVertexShader9> vertex;
     ShadersByCode<IDirect3DPixelShader9> pixel;
 
-    // Those of them that draws choose from.
+    // The pixel shaders that draws choose from.
     IDirect3DPixelShader9* untextured[colorKindCount] = {};
     IDirect3DPixelShader9* textured[colorKindCount][2][2] = {};  // ignoring the texture's colour; its alpha
     IDirect3DPixelShader9* mask = nullptr;
@@ -53,7 +53,7 @@ public:
         failed_ |= !shader && !code.empty();
         return shader;
     }
-    // Each comes twice. Draws take the first, also onto a target with alpha.
+    // The pack has the same shader under two names, for targets without and with alpha. Draws take the first for both.
     IDirect3DPixelShader9* LoadPair(const std::string& name) {
         IDirect3DPixelShader9* first = Load(name + "_ach0");
         Load(name + "_ach1");

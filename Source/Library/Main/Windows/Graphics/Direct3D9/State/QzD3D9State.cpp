@@ -34,7 +34,7 @@ constexpr std::pair<D3DRENDERSTATETYPE, DWORD> defaultRenderStates[] = {
     {D3DRS_AMBIENTMATERIALSOURCE, D3DMCS_MATERIAL},
 };
 
-// What a cached value goes through when it changes.
+// Stores a value, and sends it to the device when it has changed.
 template <class Value, class Send>
 int Change(Value& cached, const std::type_identity_t<Value>& value, Send send) {
     return d3d9BackEnd.ChangeState(cached, value) && D3D9Dev_Exists() ? D3D9_ResultOf(send(*d3d9.device)) : 0;
