@@ -95,7 +95,7 @@ void ShowUntilDismissed(const std::string& text) {
     RequestStop(0);  // the window was closed
 }
 
-// How often this error has come in a row, now included. Errors that differ only in their numbers are the same.
+// How often this error has come in a row, this time included. Errors that differ only in their numbers are the same.
 int CountRepeats(std::string text) {
     std::erase_if(text, [](char letter) { return (letter >= '0' && letter <= '9') || letter == '-'; });
     if (repeats.size() >= mostKinds) repeats.clear();
@@ -113,7 +113,7 @@ void HandleError(const ErrorReport& report) {
     AppendToGameFile(logFile, ReplaceAll(text + "\n" + std::string(separator) + "\n", "\n", "\r\n"));
     AddDebugText(text);
 
-    // A device that is lost while the box stands loads its graphics again, which may fail too.
+    // While the box stands, a lost device may load its graphics again. An error there must not open a second box.
     static bool shown = false;
     if (shown || count > mostShown || IsGameOver()) return;
     shown = true;

@@ -103,7 +103,7 @@ constexpr struct {
 }  // namespace
 
 void HandleFunctionKeys() {
-    // With Alt they are the desktop's.
+    // Together with Alt, the function keys belong to the desktop.
     if (IsGameOver() || inputState.keysHeld[key::leftAlt]) return;
     for (const auto& [code, action] : functionKeys) {
         if (inputState.keysPressed[code]) action();

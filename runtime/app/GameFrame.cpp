@@ -32,7 +32,7 @@ namespace {
 
 constexpr int frameCountLimit = 10'000'000;
 
-// Between a load, or a reload of the game's data, and the events that run next.
+// Closes the old windows after a load or a reload of the game's data, before events run.
 void SettleAfterReset() {
     if (!std::exchange(screenState.windowsNeedReset, false)) return;
     CloseChoiceWindow();
@@ -45,12 +45,13 @@ void SettleAfterReset() {
 void RunEvents() {
     StartPendingEvent(mainInterpreter);
     const bool mainEventRan = !mainInterpreter.IsIdle();
-    // A game that has just been loaded may have asked for another, and must not get past that line.
+    // The script of a game that was loaded in the last frame may have asked for another load already, and must not run
+    // on past that command.
     if (!IsLoadRequested()) RunInterpreter(mainInterpreter);
     if (GameGoesOn() && ServeLoadRequest()) {
         SettleAfterReset();
-        // The rest of the frame in which the game was saved. A main event that waits had its turn before a parallel one
-        // saved, and mustn't go on before a transfer that it has asked for.
+        // The loaded main event finishes the frame in which it saved the game. One that waits had its turn before a
+        // parallel event saved, and mustn't go on before a transfer that it has asked for.
         if (mainInterpreter.Waits() == WaitKind::None) RunInterpreter(mainInterpreter);
     }
     for (ParallelCommonEvent& event : gameMap.parallelCommonEvents) {

@@ -30,7 +30,7 @@
 
 namespace {
 
-// What the library forgets with its screen.
+// Sets what the library forgets when it makes its screen anew.
 void ApplyDrawSettings() {
     qz::EnableColorKeyTransparency(false);
     if (!qz::IsHardwareDrawing()) qz::EnablePaletteGraphs(false);

@@ -68,7 +68,8 @@ bool FindGameData() {
 bool CheckArchives() {
     bool readable = true;
     ForEachArchive([&](const std::string& path, int64_t) {
-        // An archive that opens looks like its folder. One that doesn't may have loose files beside it.
+        // The library lists the files of an archive that opens as those of its folder. A damaged one does no harm where
+        // the folder itself has files.
         const std::string folder = path.substr(0, path.size() - archiveEnding.size());
         if (!readable || !qz::FindFileInfo((folder + "/*").c_str()).empty()) return;
         ShowSystemMessage(GetBuiltinText(text::readFailedTitle),

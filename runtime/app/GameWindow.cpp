@@ -18,7 +18,7 @@ constexpr unsigned styleWithMaximizeBox = 7;
 constexpr int direct3D9 = 1;
 constexpr int smallestScalePercent = 25, largestScalePercent = 800;
 
-// How full screen is made while Game.ini asks for it.
+// The kind of full screen that is used whenever the game isn't in a window.
 WindowMode fullScreenMode = WindowMode::Borderless;
 
 // The library pumps messages during a change of mode, and may restore its device then. The game's handles are gone at
@@ -70,7 +70,7 @@ WindowMode GetWindowMode() { return iniSettings.windowed ? WindowMode::Window : 
 void SetWindowMode(WindowMode mode) {
     if (mode == GetWindowMode()) return;
     modeIsChanging = true;
-    // The library takes up another kind of full screen only on its way into it.
+    // The library changes the kind of full screen only while entering it, so the game goes back to a window first.
     if (mode != WindowMode::Window && !iniSettings.windowed) qz::ChangeWindowMode(true);
     iniSettings.windowed = mode == WindowMode::Window;
     if (!iniSettings.windowed) fullScreenMode = mode;

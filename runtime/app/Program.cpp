@@ -41,7 +41,7 @@ struct Program {
     FramePacer pacer;
 } program;
 
-// Gives false.
+// Always false, so that a caller can return it.
 bool ReportStartFailure(const std::string& text) {
     ShowSystemMessage(GetBuiltinText(text::errorTitle), text);
     return false;
@@ -87,7 +87,8 @@ void WarnOfRisks() {
     }
 }
 
-// Game.ini says that a start is under way for just so long, so that the next start knows of a driver's crash.
+// While the library starts, Game.ini says so, and a driver that crashes the program leaves that for the next start to
+// see.
 bool StartLibrary() {
     qz::SetUseDirectInput(true);
     PrepareGameWindow();

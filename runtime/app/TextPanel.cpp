@@ -15,7 +15,7 @@ namespace {
 constexpr int textSize = 16, lineHeight = 20, margin = 8, thickness = 4;
 constexpr size_t longestText = 8'000;  // in bytes: more than any screen holds
 
-// Flushing the game's fonts deletes this one too, and the library then raises the flag.
+// Flushing the game's fonts deletes this one too, and the library then sets `lost`.
 int PanelFont() {
     static int font = -1, lost = 1;
     if (lost) {

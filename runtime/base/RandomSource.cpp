@@ -6,7 +6,7 @@ uint32_t state = 0;
 
 }  // namespace
 
-// A counter, stirred so that the low bits are as good as the high ones: movement takes its turns from them.
+// A counter, stirred so that the low bits are as good as the high ones: random movement chooses directions by them.
 int RandomSource() {
     for (;;) {
         uint32_t bits = state += 0x9E3779B9;

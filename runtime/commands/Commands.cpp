@@ -6,7 +6,7 @@
 
 namespace {
 
-// Hands out a line's arguments in order. The list that holds the line has seen to it that they are there.
+// Hands out a line's arguments in order. That they are there was checked when the list was decoded.
 struct ArgumentReader {
     const EventCommand& command;
     size_t numbers = 0, texts = 0;

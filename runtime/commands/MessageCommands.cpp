@@ -13,7 +13,7 @@
 
 namespace {
 
-// The options of a choice.
+// The bits of a choice's `options`.
 constexpr int cancelResultShift = 4, cancelResultMask = 0xF;
 constexpr int leftKeyBit = 1 << 8, rightKeyBit = 1 << 9, forcedCloseBit = 1 << 10;
 

@@ -45,7 +45,7 @@ std::string Replaced(std::string_view text, std::string_view search, std::string
 }
 
 std::string Operate(const StringOperationArguments& string) {
-    // Writing to an ID that names no string is what gets reported.
+    // An ID that names no string is reported when the result is written to it, and not here too.
     const auto old = [&] { return IsStringVariable(string.target) ? ReadStringVariable(string.target) : ""; };
     switch (static_cast<StringOperation>(string.operation)) {
         case StringOperation::Set:

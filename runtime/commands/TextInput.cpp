@@ -48,7 +48,7 @@ void CloseTextBox() {
 }  // namespace
 
 void ExecTextInputCommand(Game_Interpreter& interpreter, const TextInputArguments& input) {
-    // It opens a frame later, so that the key which led here isn't typed.
+    // The text box opens a frame later, so that the key which led here isn't typed.
     if (box || !interpreter.IsRetry()) return interpreter.RetryNextFrame();
     const std::string initial = PlainTextOf(ExpandText(input.initial));
     if (!IsStringVariable(input.target)) return WriteStringVariable(input.target, initial);  // which reports it

@@ -21,7 +21,7 @@ using FileMessage = BuiltinFormat<std::string>;
 // Tells the player when the file wasn't good, with the message that fits.
 bool Accept(const DataFileResult& result, FileMessage missing, FileMessage damaged) {
     if (result.state == DataFileState::Good) return true;
-    if (result.state == DataFileState::BadChecksum) return false;
+    if (result.state == DataFileState::BadChecksum) return false;  // LoadDataFile has told the player
     ShowSystemMessage(GetBuiltinText(text::readFailedTitle),
                       result.Explain(result.state == DataFileState::Missing ? missing : damaged));
     return false;

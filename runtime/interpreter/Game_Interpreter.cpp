@@ -79,7 +79,7 @@ void Game_Interpreter::RunNextCommand() {
     commandHandlers[command.row](*this, command);
 }
 
-// Stands behind a window that has been answered, and before one that hasn't.
+// After an answer the script goes on behind the window's command. Without one, as in a save, it repeats that command.
 void Game_Interpreter::EndWindowWait() {
     const WaitingInterpreter::Note& note = *window_->waiting.note_;
     if (!note.released) position.line = waitValue_;

@@ -38,7 +38,7 @@ void FollowPlayerWithCamera(int fromRealX, int fromRealY) {
 }
 
 void CenterCameraOnPlayer() {
-    gameMap.StartMapScroll(0, 0, 0);  // one that runs would lead the view away again
+    gameMap.StartMapScroll(0, 0, 0);  // ends a running scroll, which would lead the view away again
     Center(horizontalAxis, gameSystem.cameraOffsetX);
     Center(verticalAxis, gameSystem.cameraOffsetY);
 }

@@ -167,7 +167,8 @@ bool ReadMapSave(SaveDataStream& stream, bool loadMap) {
     if (loadMap) map.ResetGameMap();
     if (loadMap && mapId >= 0 && !map.SetupMapEvents(mapId)) return false;
     map.mapId = mapId;
-    // An older save doesn't tell the events' pages. With none, they would all lose their saved poses to a new one.
+    // Older saves lack the events' current pages. They are chosen before the events are read, since choosing a page
+    // sets a pose, which would replace the saved one.
     if (loadMap && stream.version < saveVersion::motion) map.RefreshAllEvents();
 
     const auto [hasTiles, eventCount] = MapFields(stream, map, false);

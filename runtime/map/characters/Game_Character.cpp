@@ -172,7 +172,7 @@ void Game_Character::StepTowardGrid() {
     const auto distance = [&](bool straight, int diagonalPercent) {
         return straight ? speed : std::max<int64_t>(speed * diagonalPercent / 100, 1);
     };
-    // The order tells which axis has the full speed in the last frame of a diagonal step.
+    // The order decides which axis has the full speed in the last frame of a diagonal step.
     if (realY < toY) realY = Approach(realY, toY, distance(realX == toX, gameSystem.diagonalSpeedY));
     realX = Approach(realX, toX, distance(realY == toY, gameSystem.diagonalSpeedX));
     if (realY > toY) realY = Approach(realY, toY, distance(realX == toX, gameSystem.diagonalSpeedY));

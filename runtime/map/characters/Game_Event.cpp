@@ -26,7 +26,7 @@ void ShowNoPage(Game_Event& event) {
     event.moveType = MoveType::None;
 }
 
-// The settings that an older save holds too, and which its loading must therefore not take from the page.
+// Older saves hold these settings too, so an event that was loaded from one doesn't take them from its page.
 void TakeLooksAndSpeeds(Game_Event& event, const EventPage& page) {
     event.SetCharacterGraphic(page.graphicName);
     event.walkAnime = page.route.options & MoveRouteData::WalkAnime;

@@ -41,7 +41,7 @@ std::array<Piece, 2> CutAt(int position, int size, int64_t zoomCenter, const Map
         const int64_t shift = (pixel - zoomCenter) * (zoom.percent - MapZoom::normal) * ScreenScale() / MapZoom::normal;
         return static_cast<float>(WithinReach(unzoomed + shift));
     };
-    // From half a pixel on, the first column or row has come around.
+    // A stretched image that has moved by half a pixel shows its last column or row at the screen's edge already.
     const bool roundsUp = pixels == 0 && position >= eighthsPerPixel / 2;
     if (roundsUp && zoom.percent * ScreenScale() != MapZoom::normal)
         return CutAt(eighthsPerPixel, size, zoomCenter, zoom);

@@ -15,7 +15,7 @@ RowList ListOf(const Game_Character& character) {
     return character.abovePriority ? OnTop : character.through ? WalkedThrough : AmongTiles;
 }
 
-// The order of what stands in one slot; that of their adding settles the rest.
+// The order in which the items of one slot are drawn. Those of the same rank keep the order in which they were added.
 enum Rank { Event, Party, EventOnTop, TileRow, rankCount };
 
 // The exact positions along one axis of the map that lie from `first` to `last` game pixels behind the screen's edge.
@@ -63,7 +63,8 @@ public:
         if (member.isPlayer || slot <= BottomLimit(member)) Add({&member, 0, slot}, ListOf(gamePlayer), Party);
     }
 
-    // Each after the slot that begins at its bottom edge, where the feet of those who stand on it are.
+    // Puts each row of tiles into the slot that begins at its bottom edge, to be drawn after the characters whose feet
+    // are there.
     void AddTileRows(int scrollY) {
         const int above = scrollY - slotHeight_;
         int row = (above - FloorRemainder(above, TileSize())) / TileSize();

@@ -44,7 +44,7 @@ int TilePasses::ScrollY() {
     return gameMap.loopY ? FloorRemainder(scroll, gameMap.AxisY().Pixels()) : scroll;
 }
 
-// A tile without an image holds up none of those above it.
+// A tile without an image doesn't put those above it off to a later pass.
 void TilePasses::SortRow(int row, DrawClass firstPass, DrawClass lastPass) {
     const int tileY = rows_.TileAt(row), y = rows_.Position(row);
     if (tileY < 0 || failed_) return;

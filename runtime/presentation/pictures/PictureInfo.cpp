@@ -95,7 +95,7 @@ int CornerInfo(const Game_Picture& picture, Kind kind) {
     return TruncateToInt(index % 2 == 0 ? corner.x - scroll.x : corner.y - scroll.y);
 }
 
-// It looks back by one frame of revealing, so that the drawing has met the codes that would halt the text.
+// Asks about the text as it was a frame ago: a code that halts it takes effect only when it is drawn.
 bool WasFullyShown(const Game_TextObject& text) {
     const bool halted = text.keyWait || text.pauseFrames > 0;
     if (halted) return text.readToEnd;

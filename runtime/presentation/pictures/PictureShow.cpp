@@ -35,7 +35,8 @@ PicturePoint<int> Sum(PicturePoint<int> a, PicturePoint<int> b) {
     return {ClampToInt(int64_t{a.x} + b.x), ClampToInt(int64_t{a.y} + b.y)};
 }
 
-// Whether the picture has a source afterwards. One that stood on free corners leaves them for another source.
+// Whether the picture has a source afterwards. If another source replaces one that stood on free corners, the picture
+// takes the middle of the corners as its position.
 bool ChangeSource(Game_Picture& picture, const PictureSettings& settings) {
     std::string name = settings.source;
     if (picture.isShape) {

@@ -109,7 +109,8 @@ void DeleteTransitionGraphics() {
 }
 
 void PrepareTransition() {
-    // A transition ends by being drawn. Left to run, it would refuse the start that lets frames be drawn again.
+    // No frame is drawn before StartTransition, which does nothing while a transition is active. Since only drawing
+    // ends one, it would stay active for ever.
     EndTransition();
     oldScreen.Capture();
     transition.prepared = true;
@@ -171,7 +172,8 @@ void ThawScreen() {
 }
 
 void DrawFrozenScreen() {
-    if (gameSystem.filterOn != 1) unfilteredFrozenScreen.Delete();  // it keeps the filters that were taken away
+    // Once the filters are switched off, the frozen screen keeps those that it was captured with.
+    if (gameSystem.filterOn != 1) unfilteredFrozenScreen.Delete();
     const bool isFilteredLater = unfilteredFrozenScreen.Graph() >= 0;
     qz::ChangeDrawBlendMode(qz::BlendMode::None, full);
     qz::DrawGraphAt(0, 0, (isFilteredLater ? unfilteredFrozenScreen : frozenScreen).Graph(), false);

@@ -41,7 +41,8 @@ void StartDueEffects() {
     }
 }
 
-// The sound of a row goes when it has played; one that was only duplicated stays for the next time.
+// Channel 0 plays the row's own sound and unloads it afterwards. Other channels play a duplicate, and the row's sound
+// stays loaded for the next time.
 void DropEndedEffects() {
     const auto hasEnded = [](const QueuedSoundEffect& effect) {
         return effect.delay == started && qz::CheckSoundHandlePlaying(effect.handle) != 1;

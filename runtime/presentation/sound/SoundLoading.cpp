@@ -29,7 +29,8 @@ bool IsMidiName(std::string_view name) {
     return ContainsAny(name.substr(name.size() - std::min(name.size(), endingSize)), {".mid", ".MID"});
 }
 
-// Effects stay loaded when they have played, since games play them again and again: up to 64 MB of them in stereo.
+// Effects of other channels than 0 stay loaded when they have played, since games play them again and again: up to
+// 64 MB of them in stereo.
 void LimitLoadedEffects() {
     constexpr int64_t mostSamples = 16 << 20;
     int64_t samples = 0;

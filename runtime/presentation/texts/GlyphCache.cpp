@@ -66,7 +66,7 @@ int FontTypeOf(int edgeSize, FontSmoothing smoothing) {
     return edgeSize > 0 ? QZ_FONTTYPE_ANTIALIASING_EDGE_8X8 : QZ_FONTTYPE_ANTIALIASING_8X8;
 }
 
-// Those of two screens full of text, so that a frame never pushes out its own.
+// As many as two screens full of text have, so that a frame never pushes out glyphs that it still needs.
 int MostGlyphsOfAFont(int size) {
     const int side = std::max(size, 1);
     return std::max(2 * (ScreenWidth() / side) * (ScreenHeight() / side), glyphsThatEveryFontMayKeep);

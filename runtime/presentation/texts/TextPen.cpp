@@ -92,7 +92,7 @@ void TextPen::BeginRun(int height) {
     height_ = height;
 }
 
-// The height on which the current run stands, also by what comes later in it.
+// The height of the current run. When drawing, it includes what comes later in the run.
 int TextPen::Bottom() const {
     return run_ < text_.runHeights.size() ? std::max(height_, text_.runHeights[run_]) : height_;
 }

@@ -110,7 +110,8 @@ void UpdateMessageWindow() {
         return;
     }
 
-    // The codes that wait work when they are drawn. A message must not run past them while frames are skipped.
+    // Codes that wait take effect when the text is drawn. After a skipped frame they do so here, or the message would
+    // run past them.
     if (!wasDrawn) RenderText(messageWindow.text, TextPass::Skip);
     messageWindow.text.Reveal();
     if (messageWindow.open) {

@@ -214,7 +214,8 @@ private:
         return {std::trunc(center.x), std::trunc(center.y)};
     }
 
-    // A text turns about its top left, so that goes round the anchor. It stands to the screen's pixel.
+    // A text is drawn turned about its top left corner, so that corner is carried around the anchor. With the map it
+    // scrolls by pixels of the screen, not of the game.
     void PlaceText() {
         const Rotation turn(Angle());
         const Point origin = NowAt([&](const PicturePose& end) {

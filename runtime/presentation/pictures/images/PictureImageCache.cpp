@@ -62,7 +62,7 @@ void LimitUnusedImages() {
 // An image that is too small for its divisions stays whole.
 void CutNewImage(PictureImageEntry& entry, int graph) {
     PictureImage& image = entry.image;
-    // The map is first captured when the frame is drawn.
+    // A capture of the map has no graph before the frame is drawn, but will have the screen's size.
     image.graphWidth = ScreenWidth();
     image.graphHeight = ScreenHeight();
     if (graph != -1) qz::QueryGraphSize(graph, &image.graphWidth, &image.graphHeight);
@@ -97,7 +97,7 @@ void ReportFileError(const std::string& reason) {
 }  // namespace
 
 int LoadPictureSourceUncached(const std::string& name) {
-    // The second is what a failed look-up of a string gives, which was reported then.
+    // "<<ERROR>>" comes from a failed look-up of a string, which was reported then.
     if (name.empty() || name == "<<ERROR>>") return -1;
     const auto path = ResolveDataFile(name);
     if (!path) return -1;
