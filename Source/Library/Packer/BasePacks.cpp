@@ -24,7 +24,7 @@ struct GraphVariant {
     int blendGraph, kind, ignoresColor, ignoresAlpha;
 };
 
-// The last field changes fastest.
+// All variants in the order of the packs: the last field changes fastest.
 std::vector<GraphVariant> GraphVariants() {
     std::vector<GraphVariant> variants;
     for (int blendGraph = 0; blendGraph < blendGraphUses; ++blendGraph) {
@@ -38,7 +38,7 @@ std::vector<GraphVariant> GraphVariants() {
     return variants;
 }
 
-// The codes of the sources that both Direct3Ds have.
+// Makes the code of shaders for one of the Direct3Ds.
 struct BaseCodes {
     ShaderSources& sources;
     Api api;

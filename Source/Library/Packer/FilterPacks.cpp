@@ -36,7 +36,7 @@ private:
     void Add(const std::string& name, const std::string& source, const std::vector<Define>& defines = {}) {
         files_[name + ".pso"] = sources_.Code(api_, "Filters/" + source + ".frag", defines);
     }
-    // Also the form for colours that have been multiplied by their alpha.
+    // Adds two shaders: one for plain colours, and one for colours that have been multiplied by their alpha.
     void AddBoth(const std::string& name, const std::string& source, std::vector<Define> defines = {}) {
         defines.push_back({"PREMULTIPLIED", 0});
         Add(name, source, defines);

@@ -10,7 +10,7 @@ constexpr int pointLight = 1, spotLight = 2, directionalLight = 3;
 
 using Lights = std::vector<int>;  // the type of each; 0: off
 
-// Every row of so many of the types in which none is greater than the one before, in the order of a dictionary.
+// Every row of `count` types in which none is greater than the one before, in lexicographic order.
 std::vector<Lights> Combinations(size_t count, const Lights& types) {
     std::vector<Lights> rows = {{}};
     for (size_t place = 0; place < count; ++place) {

@@ -12,7 +12,7 @@ using Numbers = std::vector<int>;
 
 const Numbers offAndOn = {0, 1};
 
-// The variants of a table. Each call of `By` adds a key that runs faster than those before.
+// The variants of a table. Each call of `By` varies one more field, which changes faster than those before.
 template <class Variant>
 struct Table {
     std::vector<Variant> variants;
@@ -34,7 +34,8 @@ Table<Vertex> ByForm(const Table<Vertex>& table) {
 }
 Table<Vertex> ByFormAndFog(const Table<Vertex>& table) { return ByForm(table).By(&Vertex::fogMode, {0, 1, 2, 3}); }
 
-// How many lights are on in each row of three kinds that never rise. The kinds themselves are constants.
+// The number of lights that are on in each of LitPack's combinations of three light types. A shader gets the types
+// themselves as constants.
 Numbers CountLightsOfCombinations(int kinds) {
     Numbers counts;
     for (int first = 0; first < kinds; ++first) {
