@@ -17,8 +17,8 @@ bool IsUnicode(int code) {
            code == charCode::utf32le || code == charCode::utf32be;
 }
 
-// The pairs that the library converts all the time leave out a character without room and go on with the next one; all
-// others stop there.
+// Whether a conversion between these codes leaves out a character that doesn't fit and goes on with the next one. Only
+// the pairs that the library converts all the time do; the others stop there.
 bool GoesOnWithoutRoom(int from, int to) {
     const auto isCommon = [](int code) { return IsUnicode(code) || code == charCode::shiftJis; };
     return isCommon(from) && (isCommon(to) || to == charCode::ascii);
@@ -95,7 +95,7 @@ Progress ConvertPlainUtf16(Progress at) {
     return at;
 }
 
-// Units are copied whatever the characters are.
+// For two texts in the same code: copies whole units, without a look at their characters.
 int CopyText(const uint8_t* text, size_t bytes, uint8_t* destination, size_t room, int unitSize) {
     if (destination) {
         bytes = std::min(bytes, room / unitSize * unitSize);

@@ -97,13 +97,14 @@ private:
         }
     }
 
-    // These two stop at the last character that they take. A number below 0 is none.
+    // Reads digits, or the argument of a "*", and stops at the last character. -1 stands for any number below 0.
     int ReadNumber() {
         if (*next_ == '*') return std::max(va_arg(arguments_, int), -1);
         uint32_t number = *next_ - '0';
         for (; IsDigit(next_[1]); ++next_) number = number * 10 + (next_[1] - '0');
         return std::max(static_cast<int>(number), -1);
     }
+    // The bits of an integer with that size prefix. Stops at the last character of the prefix.
     int ReadSize() {
         if (*next_ == 'h') return 16;
         const bool isI32 = *next_ == 'I' && next_[1] == '3' && next_[2] == '2';
@@ -208,7 +209,7 @@ private:
         if (directive.left) Fill(' ', fill);
     }
 
-    // Nothing is written of a character that doesn't fit.
+    // False when the character doesn't fit. Nothing of it is written then.
     bool Put(uint32_t character) {
         char bytes[longestCharacter];
         const int length = WriteCharCode(codes_.output, character, bytes, limit_ - text_.size());

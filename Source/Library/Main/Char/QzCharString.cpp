@@ -14,7 +14,7 @@ namespace {
 uint8_t* AddBytes(void* text, size_t bytes) { return static_cast<uint8_t*>(text) + bytes; }
 const uint8_t* AddBytes(const void* text, size_t bytes) { return static_cast<const uint8_t*>(text) + bytes; }
 
-// Calls the function with a unit of the code, for its type.
+// Calls the function with a 0 of the type that the units of the code have.
 template <class Function>
 auto WithUnit(int code, Function function) -> decltype(function(uint8_t{})) {
     switch (GetCharCodeUnitSize(code)) {

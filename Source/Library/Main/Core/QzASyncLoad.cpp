@@ -67,7 +67,7 @@ AsyncLoadJob* FindJob(int number) {
 
 void RemoveJob(const AsyncLoadJob& job) { jobs.erase(jobs.find(job.number)); }
 
-// The one that has waited longest, and of several added in the same millisecond the last.
+// The load that has waited longest; of several that were added in the same millisecond, the last.
 AsyncLoadJob* FindNextJob() {
     AsyncLoadJob* next = nullptr;
     for (auto& [number, job] : jobs) {

@@ -22,7 +22,7 @@ bool lineOpen = false;  // the last text ended without a line feed
 int logStart = 0;       // when the file was begun, in milliseconds
 int logIndent = 0;
 
-// Line feeds become CR LF up to the first one that already is. From there on the text stays as it is.
+// Turns line feeds into CR LF, up to the first that has its CR already. From there on the text stays as it is.
 std::u16string WithLineEnds(std::u16string_view text) {
     std::u16string result;
     for (size_t i = 0; i < text.size(); ++i) {

@@ -110,7 +110,7 @@ ByteBlock Archive::Decode(const Entry& entry) const {
     const uint64_t decoded = GetHuffmanPart(entry), uncoded = size - decoded;
     const uint64_t coded = entry.huffmanSize.value_or(0);
     ByteBlock data = ReadStoredData(*file, entry.position, GetStoredSize(entry), GetKeyOnEntry(entry), entry.size);
-    // With edges of no length, some writers store a Huffman header for nothing and some none.
+    // When no part of a file is Huffman-coded, some writers still store a Huffman header, and others nothing.
     if (data && coded > 0) {
         ByteBlock whole = AllocByteBlock(size);
         if (!whole || !DecodeHuffmanData(data.Bytes().first(coded), whole.Bytes().first(decoded))) return {};

@@ -118,7 +118,7 @@ std::unique_ptr<DataStream> ArcStreamOpen(const std::u16string& path, OpenFlags 
     return CountOpenStream(std::move(stream));
 }
 
-// Whatever the priority, an archive is looked through alone.
+// Where the path leads through an archive, only that is searched, whatever the priority: not a folder beside it.
 std::vector<FindInfo> ArcStreamFind(const std::u16string& pattern) {
     const auto [archive, inside] = ResolveArchivePath(pattern);
     return archive ? archive->Find(inside) : plainStreamFunctions.Find(pattern);

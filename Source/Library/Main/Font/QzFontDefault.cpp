@@ -16,12 +16,12 @@ struct DefaultFontSettings {
 } settings;
 
 struct {
-    int handle = -1;  // again when the font is deleted
+    int handle = -1;  // becomes -1 again when the font is deleted
     bool builtIn = false;
     FontDescription askedFor;  // the font's own description may differ for good
 } current;
 
-// No name fits every face.
+// Whether the font in use is the one that the settings ask for. Without a name they ask for any face.
 bool StillFits() {
     if (current.handle < 0) return false;
     if (current.builtIn) return HasBuiltInGlyphs();

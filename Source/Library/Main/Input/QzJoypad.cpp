@@ -4,7 +4,7 @@
 #include "QzLog.h"
 #include "QzSystem.h"
 
-// Pads as the program asks about them, and the time of their motors.
+// Pads as the program asks about them, and how long their motors run.
 namespace qz {
 
 // Never destroyed: when the process ends without the library's end, the pads' devices may be gone before it.

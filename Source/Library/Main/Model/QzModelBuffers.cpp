@@ -19,7 +19,7 @@ constexpr size_t indexRange = 0x10000;
 
 using Group = ModelVertexBufferGroup;
 
-// Free bones are skinned on the processor, for one instance.
+// Whether the list's vertices are stored once for each instance. Free bones rule that out: the processor skins them.
 bool IsReplicated(const ModelBase& base, const ModelTriangleList& list) {
     return base.replicates && list.kind != VertexKind::FreeBones;
 }

@@ -20,7 +20,7 @@ Model* PendingModelSlot = nullptr;
 
 namespace {
 
-// Of meshes that aren't sorted by their material.
+// The order in which meshes are drawn when they aren't sorted by their material.
 enum Rank : int { opaque, semiTransparent, semiTransparentLast };
 
 struct DrawQueue {
@@ -48,7 +48,7 @@ bool IsCulled(const ModelFrame& frame) {
     return ComputeBoxFrustumCodes(corners);
 }
 
-// Nothing when the draw mode leaves it out. Meshes that are sorted by material all count as opaque.
+// Nothing when the draw mode leaves the mesh out. Meshes that are sorted by material all count as opaque.
 std::optional<int> FindRank(const ModelBase& base, ModelMesh& mesh) {
     const bool isOpaque = base.sortsByMaterial || !IsModelMeshSemiTransparent(mesh);
     if (modelSettings.drawMode == (isOpaque ? ModelDrawMode::SemiTransparentOnly : ModelDrawMode::OpaqueOnly)) {

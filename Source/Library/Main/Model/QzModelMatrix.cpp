@@ -6,7 +6,7 @@ namespace qz {
 
 namespace {
 
-// Of what `element` gives for each row and column.
+// Makes a matrix of what `element` gives for each row and column.
 template <class Number, class Element>
 Matrix3x4<Number> MakeCompact(Element element) {
     Matrix3x4<Number> result;

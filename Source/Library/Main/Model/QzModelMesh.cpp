@@ -115,7 +115,7 @@ std::optional<float> GetOutlineWidth(const ModelMesh& mesh) {
     if (switchedOff || !material.base->IsToon() || IsDrawingShadowMap()) return std::nullopt;
     if (width <= thinnestOutline && material.outlineDotWidth <= thinnestOutline) return std::nullopt;
 
-    // It is widened until it covers its dots where the frame stands.
+    // Far from the camera the outline is widened, so that it covers at least `dots` pixels where the frame stands.
     const MatrixD& view = GetCameraState().view;
     const VectorD at = GetPosition(mesh.frame->world);
     const VectorD beside{at.x + width * view[0][0], at.y + width * view[1][0], at.z + width * view[2][0]};

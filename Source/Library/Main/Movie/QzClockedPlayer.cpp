@@ -8,10 +8,11 @@ namespace qz {
 
 namespace {
 
-// An update of a movie that is too slow for the machine takes so many microseconds, and shows what it has.
+// In microseconds. When the machine is too slow for a movie, an update waits no longer than this for the right frame,
+// and shows the latest one that is there.
 constexpr int64_t longestUpdate = 30'000;
 
-// No movie is that long, and sums of such times can't overflow.
+// Gives value * times / by, but no more than 2^60: no movie is that long, and sums of such times can't overflow.
 int64_t Scale(int64_t value, __int128 times, __int128 by) {
     return static_cast<int64_t>(std::clamp<__int128>(value * times / by, 0, int64_t{1} << 60));
 }

@@ -60,7 +60,7 @@ std::optional<YuvPicture> TheoraDecoder::FetchTheoraFrame(Deadline deadline) {
     return ViewPackedPlanes(fetched_.planes, stream_.Size(), stream_.ChromaSize());
 }
 
-// Huge pictures get a smaller stock. One more than it holds is the fetched one.
+// Makes room for the pictures that are decoded ahead, fewer when they are huge, and for the one that was fetched last.
 bool TheoraDecoder::AllocateStock(int size) {
     constexpr size_t mostBytes = 128 << 20, fewest = 2;
     const size_t bytes = PackedPlanesBytes(stream_.Size(), stream_.ChromaSize());
@@ -124,7 +124,7 @@ bool TheoraDecoder::HasTarget() const {
     return fetched_.packet == target_ || std::ranges::count(stock_, target_, &TheoraFrameStockEntry::packet) > 0;
 }
 
-// The oldest pictures.
+// Gives up the oldest pictures.
 void TheoraDecoder::DropStock(size_t count) {
     for (; count > 0; --count) {
         freePlanes_.push_back(stock_.front().planes);

@@ -100,7 +100,7 @@ void TheoraStream::ReadFrom(int64_t offset) {
     packets_.clear();
 }
 
-// Of any stream. False at the end of the file.
+// Reads the next page, whatever stream it belongs to. False at the end of the file.
 bool TheoraStream::ReadPage(ogg_page& page) {
     while (true) {
         const long size = ogg_sync_pageseek(&sync_, &page);  // negative: so many bytes were no page
@@ -114,7 +114,7 @@ bool TheoraStream::ReadPage(ogg_page& page) {
     }
 }
 
-// Up to the next page on which packets of video end.
+// Reads on to the next page on which packets of the video end, and takes those. False at the end of the file.
 bool TheoraStream::ReadPackets() {
     packets_.clear();
     for (ogg_page page; packets_.empty() && ReadPage(page);) {

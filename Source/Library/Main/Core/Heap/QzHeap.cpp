@@ -20,7 +20,7 @@ inline void JoinNext(LibHeap& heap, MemTag* tag) {
 
 bool IsFree(const MemTag* tag) { return tag && tag->isFree; }
 
-// Counts the block as used no longer, and adds a free block behind it to it.
+// Takes the block out of the used ones, and joins it with the block behind it if that is free.
 inline void OpenBlock(LibHeap& heap, MemTag* tag) {
     heap.used.Remove(*tag);
     --tag->memory->usedBlocks;

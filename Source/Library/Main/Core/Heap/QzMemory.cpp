@@ -103,7 +103,8 @@ MemTag* TagOf(void* block) { return static_cast<MemTag*>(block) - 1; }
 
 bool IsWatched() { return libMemoryIsWatched.load(std::memory_order_relaxed); }
 
-// The blocks that somebody uses, and what was asked for. Here and in the next three the caller holds the memory lock.
+// The number of blocks in use, and the bytes that were asked for. The caller holds the memory lock, here and in all
+// functions down to CheckHeaps.
 BlockTotals CountUsedBlocks() {
     BlockTotals totals;
     for (const LibHeap* heap : {&smallHeap, &bigHeap}) {

@@ -84,8 +84,8 @@ int DeviceBackEnd::FlushDrawBatch() {
     const Batch batch = std::exchange(batch_, {});
     int result = 0;
     if (batch.count > 0 && !setup_.settings.drawsNothing && !IsEndRequested()) {
-        // What the back end binds to draw the batch is nothing that a preparation would have to mend, nor a reason to
-        // draw the model before it.
+        // To draw the batch, the back end changes settings of the device. That mustn't make the next draw prepare the
+        // state anew, nor draw the waiting model before the batch.
         const bool changed = stateChanged_;
         Model* const model = std::exchange(PendingModelSlot, nullptr);
         result = DrawBatch(batch.type, batch.primitive, batch.count);

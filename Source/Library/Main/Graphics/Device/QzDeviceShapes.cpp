@@ -144,7 +144,7 @@ int DeviceBackEnd::DrawTriangle(POINT a, POINT b, POINT c, uint32_t color, bool 
         }
         return painter.Result();
     }
-    // It shows the side that isn't culled.
+    // The corners go round in the direction that isn't culled, so that the triangle is always seen.
     const int64_t turn = int64_t{b.x - a.x} * (c.y - a.y) - int64_t{c.x - a.x} * (b.y - a.y);
     if ((drawState.cull == CullMode::CounterClockwise && turn <= 0) ||
         (drawState.cull == CullMode::Clockwise && turn >= 0)) {

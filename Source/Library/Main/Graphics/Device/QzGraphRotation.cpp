@@ -19,7 +19,7 @@ bool LiesBetweenPixels(PointF point) {
 
 PointF Moved(PointF point, float distance) { return {point.x + distance, point.y + distance}; }
 
-// Within 4 degrees of a quarter of the first turn, or outside that turn.
+// Whether the angle is within 4 degrees of a multiple of 90. All angles outside 0 to 360 degrees count as such.
 bool MayBeUpright(double angle) {
     constexpr double quarter = std::numbers::pi / 2, margin = std::numbers::pi / 45;
     return angle < 0 || angle > 4 * quarter || std::abs(std::remainder(angle, quarter)) < margin;

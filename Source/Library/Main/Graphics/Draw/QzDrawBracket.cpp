@@ -8,7 +8,7 @@ namespace qz {
 
 namespace {
 
-// Turns every colour into its opposite: what a white box does in subtract mode on a device that can't subtract.
+// Inverts the colours: that is what a white box does in subtract mode on a device that can't subtract.
 void InvertArea(const RECT& area) {
     const uint32_t bright = drawState.brightColor;
     SetBrightColor(255, 255, 255);
@@ -19,7 +19,7 @@ void InvertArea(const RECT& area) {
 
 }  // namespace
 
-// Adding to the opposite and turning it back subtracts.
+// On a device that can't subtract, the target is inverted, the draw is added, and the target is inverted back.
 DrawBracket::DrawBracket(const RECT& area)
     : area_(area),
       isMasked_(maskScreen.active),

@@ -95,7 +95,7 @@ struct SoftwareFilter {
     void operator()(const FloatColorScaleFilter&) const {}
 };
 
-// A chrominance graph may have fewer samples than the luminance graph has pixels.
+// Whether a side of a chrominance graph fits that of its luminance graph: it may have half or a quarter of the length.
 bool Samples(int samples, int pixels) { return samples == pixels || samples == pixels / 2 || samples == pixels / 4; }
 
 }  // namespace

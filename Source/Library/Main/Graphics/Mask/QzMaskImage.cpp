@@ -11,7 +11,8 @@ namespace qz {
 
 namespace {
 
-// From (x, y) of a picture of pixels on, in which the mask must fit.
+// Fills the mask from the part of the picture that begins at (x, y). All of it must lie within the picture, which holds
+// pixels and not blocks.
 int TakeBluePart(MaskRecord& mask, const BaseImage& image, int x, int y) {
     constexpr int bytesPerPixel = 3;  // of which the first is blue
     BaseImage picture;

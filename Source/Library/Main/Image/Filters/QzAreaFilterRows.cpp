@@ -32,7 +32,8 @@ void AddRows(uint16_t* sums, const uint8_t* first, const uint8_t* second, size_t
     });
 }
 
-// `sums[i]` holds, for each byte, that of the pixel i - reach further on plus that of the next.
+// `sums[i]` holds, for each byte of the row, the sum of that byte in two neighbours: in the pixels that stand i - reach
+// and i - reach + 1 further on.
 template <int pairs>
 void BlurRow(uint8_t* row, const uint16_t* const* sums, const Kernel& kernel, size_t bytes) {
     std::array<const uint16_t*, pairs> before, after;
@@ -77,7 +78,7 @@ void BlurAcross(const BaseImage& image, const Kernel& kernel) {
     }
 }
 
-// Row by row. The sums wait in a ring, where those past the last row of the image are the newest.
+// Goes down row by row. A ring holds the sums of the rows within reach. Beyond the image, its outermost row repeats.
 void BlurDown(const BaseImage& image, const Kernel& kernel) {
     const int reach = kernel.Reach(), last = image.height - 1;
     const size_t bytes = size_t{4} * image.width;

@@ -11,6 +11,7 @@ namespace {
 
 constexpr int lumaUnit = 4096;
 
+// The usual weights of 0.299, 0.587 and 0.114, in units of `lumaUnit`.
 int LumaOf(uint32_t pixel) {
     const auto [red, green, blue] = ChannelsOf(pixel);
     return 1224 * red + 2404 * green + 466 * blue;

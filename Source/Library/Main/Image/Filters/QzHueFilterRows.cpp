@@ -15,7 +15,8 @@ constexpr int fullTurn = 6 * sextant;
 // By -256, which is black, to 256, which is white.
 int Brighten(int value, int amount) { return (value * (256 - std::abs(amount)) + 255 * std::max(amount, 0)) >> 8; }
 
-// For numbers this small the result is that of integers, and several pixels are divided at once.
+// Divides as floats, because a processor can do that for several pixels at once. For numbers this small the result is
+// the same as that of integers.
 int Divide(int value, int divisor) { return static_cast<int>(static_cast<float>(value) / static_cast<float>(divisor)); }
 
 struct Tone {

@@ -18,7 +18,7 @@ int64_t ScaleLength(int64_t length, float rate) {
     return scaled >= 0 && scaled <= static_cast<float>(INT32_MAX) ? static_cast<int64_t>(scaled) : -1;
 }
 
-// For the length that they have, the samples themselves. Nothing for no length at all.
+// The samples stretched to the length, or as they are if they have it. Nothing when it is 0 or less.
 std::optional<SoftSamples> StretchedTo(const SoftSamples& samples, int64_t length) {
     if (length <= 0) return std::nullopt;
     if (length == samples.Length()) return samples;
@@ -27,7 +27,7 @@ std::optional<SoftSamples> StretchedTo(const SoftSamples& samples, int64_t lengt
     return stretched;
 }
 
-// Stretched to this length and then played in the former time, the sound is so much higher.
+// Stretches the sound to `length` and resamples it to its old length, which makes it higher by the ratio of the two.
 bool ShiftPitch(SoftSamples& samples, int64_t length) {
     const auto stretched = StretchedTo(samples, length);
     if (stretched && length != samples.Length()) Resample(*stretched, samples);
@@ -42,7 +42,8 @@ Step ChangePitch(SoftSamples& samples, float rate) {
     return ShiftPitch(samples, ScaleLength(samples.Length(), rate)) ? None : Pitch;
 }
 
-// Gives the step that failed. The samples on the way are plain values, so no switch makes them wait for a loader.
+// Gives the step that failed. The samples in between are plain values without handles, so that nothing here waits for
+// an asynchronous load.
 Step BuildSoundFromSoftSound(SoundHandle& sound, SoundLoadParams params, const SoftSamples& source, int bufferCount) {
     const auto [channels, rate, bits] = source.format.pcm;
     auto samples = AllocSoftSamples(SoftFormat::Floats(channels, rate), source.Length());

@@ -11,7 +11,8 @@ namespace qz {
 
 namespace {
 
-// A cursor leaps by up to 43 ms, and the next look at it is 10 ms away. With no more lead than this, it is doubled.
+// When no more than 1/16 second lies ahead of the cursor, the player fills up to twice as much: the cursor leaps by up
+// to 43 ms, and the next look at it is 10 ms away.
 constexpr int leastLeadsPerSecond = 16;
 
 // Never destroyed: when the process ends without the library's end, the sound thread still walks it.
@@ -65,7 +66,8 @@ std::unique_ptr<SoftSoundPlayer> CreateSoftSoundPlayer(const SoftFormat& format)
     if (format.isFloat) played.bits = 16;
     auto buffer = CreateSoundBuffer(played, AllocWaveDataBlock(played.BytesPerSecond()), false);
     if (!buffer || FillSilence(*buffer, 0, buffer->size) < 0) return nullptr;
-    // From now on the own mixer tells where it reads, and doesn't ask the device what is being heard.
+    // Once its frequency has been set, a voice of the library's mixer gives the position that the mixer reads, and not
+    // the one that the device's clock says is being heard.
     SetSoundBufferFrequency(*buffer, 0);
 
     auto player = std::make_unique<SoftSoundPlayer>();

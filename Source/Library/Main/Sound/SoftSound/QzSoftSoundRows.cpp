@@ -51,7 +51,8 @@ void ResampleFloats(std::span<const float> source, std::span<float> destination,
     }
 }
 
-// Each sum runs in the order of its samples. It is the sums of neighbouring lags that go side by side.
+// Works out the sums of several lags side by side. Each sum still adds its samples in their order, because the rounding
+// of floats depends on it.
 template <class Number, int FullScale>
 int FindBestLag(const Number* samples, const LagSearch& search) {
     constexpr int lagsAtOnce = LagSearch::lagsAtOnce;

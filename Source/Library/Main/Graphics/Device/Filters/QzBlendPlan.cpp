@@ -20,8 +20,8 @@ static_assert(std::size(blendNames) == static_cast<size_t>(GraphBlendType::Multi
 constexpr unsigned channels = 4, alpha = 3, noChannel = 2 * channels;
 constexpr char channelLetters[] = "RGBA";
 
-// The usual mixes have shaders that hold their channels. These take the colour from the first picture, so the two
-// pictures change places when it comes from the blend graph.
+// The usual mixes have shaders of their own, with fixed channels. These take the colour from the first picture, so the
+// two pictures change places when it comes from the blend graph.
 void PlanMix(const GraphBlend& blend, FilterPicture& source, FilterStep& step) {
     std::array<unsigned, channels> mix;
     std::ranges::transform(blend.mix, mix.begin(),

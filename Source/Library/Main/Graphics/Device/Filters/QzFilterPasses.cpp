@@ -100,7 +100,7 @@ private:
                              destination.handle);
     }
 
-    // The picture in one texture that is up to date. No picture has no texture.
+    // The picture in one texture that is up to date. A step that needs no such picture gets a null texture.
     std::optional<Texels> MakeReadable(const FilterPicture& picture) {
         if (picture.handle == -1) return Texels();
         if (!HasTextures(picture.handle)) return std::nullopt;
