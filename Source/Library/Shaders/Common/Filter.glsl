@@ -1,5 +1,6 @@
 // What the shaders of filters and blends share. They read the source in t0, and some a second picture in t1. A place is
-// a pixel of a picture, counted from its top left corner, wherever that lies in the texture.
+// a pixel of a picture, counted from its top left corner, wherever that lies in the texture. `oColor0` begins at 0, so
+// that a filter can add to it.
 
 #if DIRECT3D == 11
 layout(std140) uniform pb3 { vec4 filterRows[80]; };

@@ -10,10 +10,10 @@ struct Tone {
     int lightness;
 };
 
-// By -256, which is black, to 256, which is white.
+// An amount of -256 gives black, and one of 256 white.
 ivec3 Brighten(ivec3 color, int amount) { return (color * (256 - abs(amount)) + 255 * max(amount, 0)) >> 8; }
 
-// Into 0 to fullTurn, from one turn below.
+// Brings a hue that has fallen below 0 back into the full turn.
 int Turned(int hue) { return hue < 0 ? hue + fullTurn : hue; }
 
 Tone ToneOf(ivec3 color) {

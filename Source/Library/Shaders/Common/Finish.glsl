@@ -1,5 +1,5 @@
 // The last steps of a pixel that is drawn in one of the blend modes.
-//   KIND              0 to 6: what the blend mode does to the colour before it is blended
+//   KIND              a ColorKind: what the blend mode does to the colour before it is blended
 //   ANY_ALPHA_TEST    1: the test's function is a constant; 0: it is "greater". Direct3D 9 tests by itself.
 #include "Common/Constants.glsl"
 

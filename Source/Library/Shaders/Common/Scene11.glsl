@@ -7,9 +7,9 @@ struct Light {
     vec3 direction;
     float falloff;
     vec3 diffuse;
-    float outerCosine;  // of half a spot's cone
+    float outerCosine;  // of half the angle of a spot's outer cone
     vec3 specular;
-    float coneScale;    // takes a cosine less that one to 1 at the inner cone
+    float coneScale;    // 1 / (the inner cone's cosine - the outer one's)
     vec4 ambient;       // times the material's
     vec4 attenuation;
 };

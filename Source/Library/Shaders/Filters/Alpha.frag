@@ -1,5 +1,5 @@
 // Multiplies colours by their alpha.
-//   DIVIDES   1: it undoes that
+//   DIVIDES   1: divides them by it instead
 #include "Common/Filter.glsl"
 
 void main() {

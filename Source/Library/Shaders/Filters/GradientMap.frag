@@ -1,5 +1,5 @@
-// Replaces each pixel by one of the second picture's top row.
-//   REVERSED   1: the darkest by the last
+// Replaces each pixel by one of the second picture's top row: the darkest by the first, and the brightest by the last.
+//   REVERSED   1: the other way round
 #include "Common/FilterColors.glsl"
 
 void main() {

@@ -8,7 +8,7 @@ float Weight(float offset) {
 #if RADIUS == 2
     return x < 1.0 ? (1.5 * x - 2.5) * x * x + 1.0 : ((2.5 - 0.5 * x) * x - 4.0) * x + 2.0;
 #else
-    float angle = 3.14159265 * max(x, 0.01);  // cards don't know the sine of less well enough
+    float angle = 3.14159265 * max(x, 0.01);  // cards are too inexact with the sine of less
     return x < 0.01 ? 1.0 : 3.0 * sin(angle) * sin(angle / 3.0) / (angle * angle);
 #endif
 }

@@ -1,14 +1,15 @@
-// Darkens the corners of a 3D scene. The second picture is the whole scene: its depths, and in pass 2 its colours.
-//   PASS   0: from the source's normals, in view space, to how much of each pixel's sky is hidden; 1: softens that;
+// Ambient occlusion: darkens the corners of a 3D scene. The second picture is the whole scene: its depths, and in pass 2
+// its colours.
+//   PASS   0: from the source's normals, in view space, to how far each pixel is occluded; 1: softens that;
 //          2: tints the scene by it
 // Setting 0: the place in the scene of the source's corner.
 #include "Common/Filter.glsl"
 
 #if PASS == 0
 // Setting 1: the radius; the least and the greatest distance in front of a point at which the scene hides it; the
-// strength. Settings 2 to 5: the projection. Settings 6 to 9: its inverse. From setting 10 on: points of a half ball.
+// strength. Settings 2 to 5: the projection. Settings 6 to 9: its inverse. From setting 10 on: points in a hemisphere.
 const int points = 64;
-uniform sampler2D t2;  // 4 x 4 turns, from -1 to 1
+uniform sampler2D t2;  // 4 x 4 angles, from -1 to 1 half turns
 
 vec3 Project(vec3 point, int row) {
     vec4 projected = vec4(point, 1.0) * mat4(Setting(row), Setting(row + 1), Setting(row + 2), Setting(row + 3));

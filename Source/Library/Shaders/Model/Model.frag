@@ -57,7 +57,7 @@ vec3 Brightest(vec3 color) {
     return DIRECT3D == 11 ? found.bgr : found;
 }
 
-// It stays within the middles of the outer texels, because the sampler may wrap.
+// Reads between the middles of the outer texels only, because the sampler may wrap.
 vec4 Grade(sampler2D gradation, float level) {
     vec2 margin = 0.5 / vec2(max(textureSize(gradation, 0), 1));
     return textureLod(gradation, clamp(vec2(level), margin, 1.0 - margin), 0.0);
