@@ -415,6 +415,22 @@ TEST_P(ModelDraw, APendingModelIsDrawnOnceBeforeAnythingChanges) {
     EXPECT_EQ(FlushPendingModelDraw(), 0);
 }
 
+TEST_P(ModelDraw, NeverReadsWhatItIsDrawnOn) {
+    const int target = CreateRenderTargetGraph(64, 48, false), part = CreateDerivedGraph(8, 8, 40, 30, target);
+    const TestModel test({.textures = {Plain(green)}});
+    test.model.materials[0].diffuseTexture = 0;
+    const auto showWith = [&](int texture) {
+        SelectDrawTarget(target);
+        DrawRectangle(0, 0, 64, 48, PackScreenColor(255, 0, 0), true);
+        test.model.textures[0].user.graph = texture;
+        test.Draw();
+        return TakePicture();
+    };
+    const TestPicture withoutTexture = showWith(0);
+    for (const int texture : {target, part}) EXPECT_TRUE(showWith(texture) == withoutTexture) << texture;
+    EXPECT_EQ(win::testing::TakeGraphicsErrors(), std::vector<std::string>());
+}
+
 TEST_P(ModelDraw, TheDrawsAfterItAreAsWithoutIt) {
     const TestModel test({.meshes = {{{{40, 30, 60, 44}}}}, .textures = {{red, green, blue, white}}});
     MakeToon(test.model, test.base);

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "QzDeviceBackEnd.h"
 #include "QzDeviceBuffers.h"
 #include "QzGraph.h"
 #include "QzGraphLoad.h"
@@ -125,9 +126,11 @@ MeshTextures ChooseMeshTextures(const ModelMesh& mesh, bool userTextures) {
     for (int i = 0; i < shadowMapSlots; ++i) slots[modelSlot::shadowMaps + i].handle = drawState.shadowMaps[i];
     if (userTextures) AddUserTextures(textures);
 
-    // No device can read what it draws on.
-    for (MeshTexture& slot : slots) {
-        if (slot.handle == drawState.targets[0].graph) slot.handle = -1;
+    // No device can read what it draws on, which a derived graph may show a part of.
+    if (const DeviceTexture* const target = FindSurface(drawState.targets[0]).texture) {
+        for (MeshTexture& slot : slots) {
+            if (FindSurface({.graph = slot.handle}).texture == target) slot.handle = -1;
+        }
     }
     return textures;
 }
