@@ -431,6 +431,16 @@ TEST_P(ModelDraw, NeverReadsWhatItIsDrawnOn) {
     EXPECT_EQ(win::testing::TakeGraphicsErrors(), std::vector<std::string>());
 }
 
+TEST_P(ModelDraw, LeavesTheScreenAloneWhenItsTargetIsLost) {
+    const int target = CreateRenderTargetGraph(64, 48, false);
+    const TestModel test;
+    LookupGraph(target)->source->parts.front().texture.reset();
+    SelectDrawTarget(target);
+    test.Draw();
+    SelectDrawTarget(backScreen);
+    EXPECT_EQ(PixelAt(16, 16), black);
+}
+
 TEST_P(ModelDraw, TheDrawsAfterItAreAsWithoutIt) {
     const TestModel test({.meshes = {{{{40, 30, 60, 44}}}}, .textures = {{red, green, blue, white}}});
     MakeToon(test.model, test.base);

@@ -113,7 +113,7 @@ int DrawModel(Model& model) {
     if (!meshes) return -1;
     UpdateModelShapes(model.handle);
     ModelBackEnd* device = GetModelBackEnd();
-    if (device && !drawState.areaEmpty) DrawMeshes(*device, model, *meshes);
+    if (device && !drawState.areaEmpty && !IsDrawTargetLost()) DrawMeshes(*device, model, *meshes);
     model.drawPending = false;
     return 0;
 }
