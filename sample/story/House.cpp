@@ -14,7 +14,7 @@ void AddKeeper(MapData& map) {
         Say(Keeper,
             "Bless my beard. Forty years I've climbed\nthose ninety-nine steps, and on Monday\nmy knees gave notice.",
             "こりゃありがたい。九十九段の階段を\n四十年のぼってきたが、月曜日に\nひざが辞表を出しおってな。"),
-        Say(Keeper, "You'll need oil and the key, {name}.\nBoth are in the {chest} there, by the bed.",
+        Say(Keeper, "You'll need oil and the key.\nBoth are in the {chest} there, by the bed.",
             "{name}、油とカギを持っていきなさい。\nどちらもベッドのそばの{宝箱}の中じゃ。"),
         Set(chapter, OpenTheChest),
     };
@@ -66,10 +66,9 @@ void PeopleHouse(MapData& map) {
     for (const int x : {6, 7}) {
         AddEvent(
             map, "Shelf", x, 4,
-            {Thing(
-                {}, "",
-                Tell("The keeper's log. Its last line reads:\n\"Lamp still warm. Left its little door open to air.\"",
-                     "灯台日誌だ。最後の行には、こうある。\n「ランプはまだ温かい。小窓をあけて風を通す」"))});
+            {Thing({}, "",
+                   Tell("The keeper's log. Its last line reads:\n“Lamp still warm. Left its little door open to air.”",
+                        "灯台日誌だ。最後の行には、こうある。\n「ランプはまだ温かい。小窓をあけて風を通す」"))});
     }
     AddEvent(map, "Door", 10, 10, {Threshold({}, {Play(Cue::Door), GoTo(VillageMap, 15, 7, Direction::Down)})});
 }

@@ -43,8 +43,7 @@ Script Arrival() {
              "ランタンに、フード！\nほんものの{灯ともし}さんだ！\nわたしはミナ。あなたのなまえは？"},
             {{{"Robin", "ロビン"}, UsualName()}, {{"Type a name", "なまえを入力する"}, TypeName()}}),
         Say(Mina,
-            "Just in time, {name}! Our lighthouse\nhas been dark for three nights, and\n{Papa's boat} comes home this "
-            "evening.",
+            "Just in time, {name}!\nOur lighthouse has been dark for days,\nand {Papa's boat} comes home tonight.",
             "{name}、ちょうどよかった！\n灯台の火が、もう三晩も消えたままなの。\n今夜は{お父さんの船}"
             "が帰ってくるのに。"),
         Say(Traveller, "Then we'd better light it.\nWho looks after it?",
@@ -76,7 +75,7 @@ Script Nightfall() {
 
 Script Farewell() {
     return {
-        Say(Mina, "You'll come back next spring, {name}?\nOne of the kittens is named after you.\nThe sleepiest one.",
+        Say(Mina, "Will you come back, {name}?\nOne of the kittens is named after you.\nThe sleepiest one.",
             "{name}、来年の春もきてくれる？\n子ネコの一匹に、あなたのなまえをつけたの。\nいちばんよく寝る子に。"),
         Say(Traveller, "I will. Leave a light on for me.", "もちろん。灯りをつけて待っていて。"),
         Play(Music::Harbour, 90),

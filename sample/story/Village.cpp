@@ -162,10 +162,10 @@ void AddWays(MapData& map) {
     AddEvent(map, "Rosa's door", 6, 6,
              {Threshold({}, Tell("It's locked, and smells of bread.", "カギがかかっている。パンのにおいがする。"))});
     AddEvent(map, "Finn's door", 24, 6,
-             {Threshold({}, Tell("A note on the door: \"Gone fishing. As ever.\"",
+             {Threshold({}, Tell("A note on the door: “Gone fishing. As ever.”",
                                  "はり紙がある。「釣りに出ています。いつもどおり」"))});
     const Script back = Walk(playerId, {Go::MoveRight});
-    const Script stay = {Say(Mina, "{name}! You can't leave us in the dark!", "{name}！　真っ暗なまま行っちゃだめ！"),
+    const Script stay = {Say(Mina, "{name}!\nYou can't leave us in the dark!", "{name}！　真っ暗なまま行っちゃだめ！"),
                          back};
     const Script leave = Ask({"The road leads on to other towns.", "道は、つぎの町へとつづいている。"},
                              {{{"Travel on", "旅立つ"}, Farewell()}, {{"Stay a little", "もう少しいる"}, back}}, 1);

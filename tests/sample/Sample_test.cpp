@@ -137,7 +137,7 @@ TEST_F(SampleTest, EveryMessageFitsItsWindow) {
     constexpr int width = 590, height = 104;
     CopyGame(folder);
     StartGame(folder);
-    WriteStringVariable(heroName, "Maximilian");
+    WriteStringVariable(heroName, "Wilhelmina Rose");  // as long as a name can be
     int measured = 0;
     const auto measure = [&](const EventCommandList& script) {
         for (const EventCommand& command : script) {
