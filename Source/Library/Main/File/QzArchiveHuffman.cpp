@@ -162,6 +162,7 @@ bool DecodeHuffmanData(std::span<const uint8_t> packed, std::span<uint8_t> outpu
     for (;;) {
         Window window{.bytes = 1};
         while (window.bytes && inEnd - in >= 8 && outEnd - out >= 10) {
+            // Takes as many whole bytes as fit, after which there are at least 56 bits.
             bits |= LoadNumber<uint64_t>(in) << count;
             in += (63 - count) / 8;
             count |= 56;

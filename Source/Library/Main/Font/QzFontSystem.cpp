@@ -25,7 +25,7 @@ int ResetFontHandles(bool deleteOnly) {
     return 0;
 }
 
-// At the same handle and with the same settings, but without its image glyphs.
+// Makes the font anew, at the same handle and with the same settings, but without its image glyphs.
 void RebuildFont(int handle) {
     FontHandle* old = GetFontHandleRecord(handle);
     if (!old) return;
@@ -52,7 +52,7 @@ int InitializeFontSystem() {
     return RegisterHandleType<FontHandle, DumpFontHandleInfo>(mostFonts, u"Font") < 0 ? -1 : ResetFonts();
 }
 
-// The default font outlives a change of the screen mode.
+// The settings of the default font outlive a change of the screen mode.
 int EndFontSystem() {
     if (!IsRunning()) return -1;
     KeepDefaultFontSpace();

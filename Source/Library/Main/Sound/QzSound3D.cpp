@@ -16,6 +16,7 @@ SpatialVolume HearEmitter(const SoundListener& listener, const SoundEmitter& emi
     const float distance = std::sqrt(Dot(way, way));
     if (!(distance < emitter.radius)) return {.factor = 0};
 
+    // The angles of the listener's cones reach from side to side.
     const float angle = 2 * std::acos(std::clamp(Dot(way, listener.front) / distance, -1.0f, 1.0f));
     const float outward = (angle - listener.innerAngle) / (listener.outerAngle - listener.innerAngle);
     const float cone = std::lerp(listener.innerVolume, listener.outerVolume, std::clamp(outward, 0.0f, 1.0f));

@@ -252,6 +252,7 @@ private:
     }
 
     int DrawGrid(const GraphTile& tile, const QuadF& placed) {
+        // The texture is taken a trace inside the tile here too, except at the edges of the texture itself.
         const auto start = [](float edge, int size) { return edge < 1e-6f ? edge : edge + 0.001f / size; };
         const auto end = [](float edge, int size) { return edge > 0.99999f ? edge : edge - 0.001f / size; };
         const int width = tile.part->textureWidth, height = tile.part->textureHeight;

@@ -294,7 +294,8 @@ void InvalidateFrustum() { derived.reset(); }
 
 SineCosine<float> SinCosByTable(float angle) {
     if (!(std::abs(angle) <= 10)) return SinCosFloat(angle);
-    // Adding 1.5 x 2^23 leaves the rounded number in the lowest bits.
+    // The first factor turns radians into places of the table. Adding 1.5 x 2^23 leaves the rounded place in the lowest
+    // bits.
     const uint32_t index = std::bit_cast<uint32_t>(angle * 10430.378f + 12582912.0f) % sineTableSize;
     return {sineTable[index], sineTable[(index + sineTableSize / 4) % sineTableSize]};
 }

@@ -40,6 +40,7 @@ std::optional<BaseImage> ImageFor(const jpeg_decompress_struct& info, size_t fil
     return NewImage(format, info.output_width, info.output_height);
 }
 
+// By custom, JPEG files hold CMYK inverted: 255 is no ink.
 void ConvertCmykRow(uint8_t* out, const std::vector<uint8_t>& row) {
     for (size_t i = 0; i < row.size(); i += 4, out += 3) {
         const int black = row[i + 3];

@@ -183,7 +183,7 @@ public:
 
     std::optional<LoopArea> FileLoopArea() const override { return std::nullopt; }
 
-    // With the library's own run-up of 80 ms, a steady tone is still decibels off at the sample.
+    // Begins a quarter of a second early: after the library's own run-up of 80 ms, a steady tone is still decibels off.
     int64_t Seek(int64_t sample) override { return OggDecoder::Seek(sample - rate / 4); }
 
 private:

@@ -20,7 +20,8 @@ FilterRow ColorRow(uint32_t pixel) {
     return {channel(16), channel(8), channel(0), channel(24)};
 }
 
-// A spiral up a half ball. Most of its points lie near the middle, where what hides them counts most.
+// A spiral up a half ball. Most of its points lie near the middle, where what hides them counts most. Steps of 27 mix
+// near and far points along the spiral.
 FilterRow SsaoPoint(int index, int count) {
     constexpr float goldenAngle = 2 * std::numbers::pi_v<float> / (std::numbers::phi_v<float> + 1);
     const float height = (index + 0.5f) / count, across = std::sqrt(1 - height * height);

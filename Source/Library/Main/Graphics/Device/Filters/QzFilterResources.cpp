@@ -100,7 +100,7 @@ int GetGammaGraph(const LevelFilter& filter) {
 
 int GetSsaoRandomGraph() {
     constexpr int side = 4;
-    // Sixteenths of the range, with neighbours as far apart as they can be.
+    // A Bayer matrix: sixteenths of the range, with neighbours as far apart as they can be.
     constexpr int order[side][side] = {{0, 8, 2, 10}, {12, 4, 14, 6}, {3, 11, 1, 9}, {15, 7, 13, 5}};
     if (randomGraph.handle >= 0) return randomGraph.handle;
 
