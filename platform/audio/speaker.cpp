@@ -30,7 +30,7 @@ std::optional<SoundCard> testCard;
 
 void IgnoreComplaint(const char*, int, const char*, int, const char*, ...) {}
 
-// It would fill the player's terminal with complaints on a machine without a sound card.
+// On a machine without a sound card, ALSA would fill the player's terminal with complaints.
 void SilenceAlsa() {
     void* library = dlopen("libasound.so.2", RTLD_LAZY | RTLD_LOCAL);
     if (void* setHandler = library ? dlsym(library, "snd_lib_error_set_handler") : nullptr) {
@@ -146,7 +146,7 @@ bool Speaker::OpenCard(bool atItsOwnRate) {
 
 void Speaker::Watch() {
     while (device_ ? KeepCard() : PlayWithoutCard()) TellDefaultDeviceChanged(eRender, eConsole);
-    SDL_TLSCleanup();  // the text of its last error
+    SDL_TLSCleanup();  // frees what SDL keeps for this thread
 }
 
 // True when the card has gone, false when the speaker closes.

@@ -47,7 +47,7 @@ private:
     std::pair<int, struct sigaction> signals_[2] = {{SIGINT, {}}, {SIGTERM, {}}};
 };
 
-// Of what SDL draws: half as much as a Chinese character takes.
+// How wide SDL draws a character, in halves of a Chinese one.
 int ColumnsOf(char16_t unit) {
     constexpr char16_t firstWide = 0x1100, firstLowSurrogate = 0xDC00, lastLowSurrogate = 0xDFFF;
     if (unit == u'\r' || (unit >= firstLowSurrogate && unit <= lastLowSurrogate)) return 0;

@@ -93,7 +93,7 @@ FT_GlyphSlot Font::Load(UINT glyph, bool forOneBit) {
     const FT_Face open = face->Open();
     if (!face->hasOutlines) return FT_Load_Glyph(open, glyph, FT_LOAD_DEFAULT) == 0 ? open->glyph : nullptr;
 
-    // Games choose faces with bitmaps for those. They can't be made bold or slanted here.
+    // Games that draw without smoothing choose faces for their bitmaps. Those can't be made bold or slanted here.
     const bool takesBitmap = forOneBit && FT_HAS_FIXED_SIZES(open) && !Imitates(face->style);
     if (takesBitmap && FT_Load_Glyph(open, glyph, FT_LOAD_SBITS_ONLY) == 0 &&
         open->glyph->format == FT_GLYPH_FORMAT_BITMAP && open->glyph->bitmap.pixel_mode == FT_PIXEL_MODE_MONO) {

@@ -15,7 +15,7 @@ namespace {
 constexpr HRESULT shapingFailed = -1;
 constexpr int64_t mostPictureBytes = 1 << 28;
 
-// Of a file's glyph, whatever it claims, so many em squares on either side of the pen count.
+// A glyph is cut off this many em squares from the pen, whatever its file claims.
 constexpr int emsAhead = 4, emsElsewhere = 2;
 
 int AdvanceOf(const Font& font, UINT glyph, FT_GlyphSlot slot) {
@@ -83,7 +83,7 @@ void Paint(DibSection& target, int64_t left, int64_t top, int width, int height,
     }
 }
 
-// How many there are; 0 when they don't fit.
+// Gives the number of glyphs, or 0 when they don't fit.
 int WriteGlyphIndices(HDC context, std::u16string_view text, WORD* indices, size_t room) {
     const std::lock_guard guard(fontLock);
     Font* font = FontOf(context);

@@ -12,7 +12,7 @@ namespace win {
 
 namespace {
 
-// `first` is the A of the case that goes. A system without the tables of Unicode changes the letters of ASCII only.
+// `first` is the letter A in the case that is replaced. Without the tables of Unicode, only letters of ASCII change.
 void ChangeCase(std::span<char16_t> text, char16_t first, wint_t (*change)(wint_t, locale_t)) {
     static const locale_t letters = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
     constexpr char16_t asciiEnd = 0x80, caseBit = u'a' ^ u'A', lastUnit = 0xFFFF;

@@ -19,7 +19,7 @@ namespace {
 constexpr UINT utf8 = 65001;
 constexpr char16_t replacementCharacter = 0xFFFD;
 
-// A converted text as long as it is still growing; without a buffer it is only measured.
+// Takes a converted text unit by unit. Without a buffer the text is only measured.
 template <class Unit>
 class Output {
 public:
@@ -108,7 +108,7 @@ const CodePage* FindCodePage(UINT number) {
     return page->toWide.empty() ? nullptr : page;
 }
 
-// Both decoders put a replacement character for what is none, and are then false.
+// Both decoders write a replacement for what is no character, and then give false.
 bool DecodeUtf8(std::string_view text, Output<char16_t>& out) {
     bool wellFormed = true;
     const auto* byte = reinterpret_cast<const uint8_t*>(text.data());

@@ -83,7 +83,7 @@ private:
     uint64_t BytesOf(uint64_t frames) const { return frames * codec_.Shape().channels * sizeof(int16_t); }
     size_t FramesDone() const { return samples_.size() / codec_.Shape().channels; }
 
-    // Each of the two gives the bytes that it used.
+    // ConvertBlocks and ConvertFrames give the number of bytes that they have used.
     size_t ConvertBlocks(std::span<uint8_t> source, size_t room) {
         const size_t blocks = std::min(source.size() / blockSize_, room / blockFrames_);
         const size_t atOnce = blockFrames_ == 1 ? blocks : 1;

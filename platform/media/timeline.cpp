@@ -35,7 +35,7 @@ public:
 private:
     static constexpr int64_t longestReadWhole = 5 * second;
 
-    // To the end. False, and nothing is noted, when there is no picture.
+    // Reads from there to the end. False when no picture comes, and then nothing is noted.
     bool ReadFrom(int64_t time) {
         if (!container_.Seek(video_.StampOf(time))) return false;
         const Timeline video = video_, audio = audio_;
@@ -48,7 +48,7 @@ private:
         return false;
     }
 
-    // Packets stand in the order of decoding, so its times are the better ones where the file has them.
+    // Packets stand in the order of decoding, so their times of decoding are the better ones where the file has them.
     bool ReadPacket() {
         const AVPacket* packet = container_.Read();
         if (!packet || packet->flags & AV_PKT_FLAG_DISCARD) return packet;

@@ -115,6 +115,7 @@ public:
     HRESULT IsPlaying(IDirectMusicSegment8* segment, void*) override {
         if (MustFail("IDirectMusicPerformance8::IsPlaying")) return E_FAIL;
         if (!IsCurrent(segment)) return S_FALSE;
+        // The first look always finds the song playing, since callers take only what they saw begin for over.
         const bool isFirstLook = !std::exchange(hasBeenAsked_, true);
         return isFirstLook || sequencer_->Status().state == GGS_STATE::Playing ? S_OK : S_FALSE;
     }

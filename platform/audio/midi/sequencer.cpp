@@ -93,7 +93,7 @@ bool Sequencer::MixInto(std::span<StereoFrame> block) {
     return true;
 }
 
-// False while they haven't come. A card that is played by hand has the time to wait for them.
+// False while the instruments are still being loaded. A test, which plays the card by hand, waits for them.
 bool Sequencer::TakeInstruments() {
     if (!loading_.valid()) return false;
     if (!speaker_->IsPlayedByHand() && loading_.wait_for(std::chrono::seconds(0)) != std::future_status::ready)

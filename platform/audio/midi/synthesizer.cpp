@@ -13,7 +13,7 @@ constexpr const char* soundFonts[] = {"/usr/share/sounds/sf2/TimGM6mb.sf2", "/us
                                       "/usr/share/soundfonts/default.sf2"};
 
 constexpr double gain = 0.5;    // leaves room for a full orchestra
-constexpr int deviceId = 0x10;  // the one that songs address their messages of the system to
+constexpr int deviceId = 0x10;  // that songs name in their system exclusive messages
 constexpr int allChannels = -1;
 constexpr int drumBank = 128;
 constexpr int resetControllers = 121;

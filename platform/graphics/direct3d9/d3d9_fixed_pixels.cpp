@@ -75,7 +75,7 @@ bool ReadsTexture(const Key::Term& term) {
            FindOperation(term.operation)->readsTexture;
 }
 
-// One that is disabled, makes no sense or lacks its texture passes on what the stage before gave.
+// An operation that is unknown, makes no sense or lacks its texture becomes one that passes on the stage before.
 Key::Term MakeTerm(DWORD number, DWORD first, DWORD second, bool hasTexture) {
     constexpr Key::Term passOn{D3DTOP_SELECTARG1, D3DTA_CURRENT, 0};
     const Operation* operation = FindOperation(number);

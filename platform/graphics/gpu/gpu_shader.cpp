@@ -18,7 +18,7 @@ constexpr StageNames stages[] = {
     {"// pixel ", GL_FRAGMENT_SHADER},
 };
 
-// Their names without the first letter, which is "v", or "g" on the way to a geometry shader.
+// What a vertex shader hands on. The names lack their first letter: "v", or "g" on the way to a geometry shader.
 struct Varying {
     std::string_view type, name;
 };
@@ -32,6 +32,8 @@ constexpr std::string_view vertexStart = R"(#define VERTEX_SHADER 1
 uniform vec4 layerPixels;  // a pixel's width and height in clip space, the shift in pixels, and 1 for points
 )";
 
+// A point is moved to the middle of the pixel that it lies in. The 256th of a pixel keeps one at the border from being
+// rounded into the pixel before.
 constexpr std::string_view vertexEnd = R"(
     vec4 layerPosition = vec4(gl_Position.x, -gl_Position.y, 2.0 * gl_Position.z - gl_Position.w, gl_Position.w);
     layerPosition.xy += layerPixels.xy * layerPixels.z * layerPosition.w;

@@ -50,7 +50,7 @@ HRESULT CBaseFilter::EnumPins(IEnumPins** pins) {
     return S_OK;
 }
 
-// Input pins stand first.
+// A filter lists its input pins first, whatever the order in which its pins are made.
 CBasePin::CBasePin(CBaseFilter& filter, PIN_DIRECTION direction) : filter_(filter), direction_(direction) {
     filter.pins_.insert(direction == PINDIR_INPUT ? filter.pins_.begin() : filter.pins_.end(), this);
 }

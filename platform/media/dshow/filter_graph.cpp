@@ -156,7 +156,7 @@ private:
         streaming_.emplace(source);
     }
 
-    // To the first filter that takes it, and on from there.
+    // Connects the pin to the first filter that takes it, and then the outputs of that filter.
     bool RenderPin(IPin& output) {
         for (IBaseFilter* filter : std::vector(filters_)) {
             const auto inputs = PinsOf(*filter, PINDIR_INPUT);

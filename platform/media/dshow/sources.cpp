@@ -29,7 +29,7 @@ public:
         DeliverNewSegment(time);
     }
 
-    // In as many samples as it takes.
+    // Sends the sound in as many samples as it takes.
     bool Send(std::span<const int16_t> pcm) {
         while (!pcm.empty()) {
             const auto sample = GetDeliveryBuffer();
@@ -63,7 +63,7 @@ public:
         Offer(MEDIASUBTYPE_RGB32, 32);
     }
 
-    // The track's current frame.
+    // Sends the track's current frame.
     bool Send(int64_t time) {
         const bool isRgb = Type().subtype == MEDIASUBTYPE_RGB32;
         const auto sample = GetDeliveryBuffer();
@@ -76,6 +76,7 @@ public:
             CopyPlane(*frame, 0, {4 * width, height}, data + 4 * width * (height - 1), -4 * width);
         } else {
             CopyPlane(*frame, 0, {width, height}, data, width);
+            // YV12 has V before U.
             CopyPlane(*frame, 2, {width / 2, height / 2}, data + width * height, width / 2);
             CopyPlane(*frame, 1, {width / 2, height / 2}, data + width * height / 4 * 5, width / 2);
         }

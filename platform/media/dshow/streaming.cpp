@@ -81,7 +81,7 @@ LONG Streaming::WaitForEvent(LONG milliseconds) {
     return event_;
 }
 
-// A pause doesn't stop it before it has caught up with the clock.
+// Runs in the thread. In a pause it still sends what was due before.
 void Streaming::Stream() {
     std::unique_lock lock(lock_);
     while (!isEnding_) {
@@ -119,7 +119,7 @@ int64_t Streaming::ReadClock() const {
 
 int64_t Streaming::SoundLead() const { return static_cast<int64_t>(std::max(rate_, 1.0) * mediaTimePerSecond / 2); }
 
-// Before each change of the way in which the clock goes.
+// Called before each change that lets the clock run on, stand still or go at another rate.
 void Streaming::RestartClock() {
     position_ = ReadClock();
     positionTime_ = ClockNow();

@@ -76,7 +76,7 @@ private:
     std::optional<RgbaPicture> tiff_;
 };
 
-// Of the decoder's frames, to 32 bits with alpha.
+// Converts the decoder's frames to 32 bits with alpha.
 class FormatConverter : public Bitmap<IWICFormatConverter> {
 public:
     ~FormatConverter() override {
@@ -112,7 +112,7 @@ struct Stream : SingleInterface<IWICStream> {
     std::span<const BYTE> bytes;
 };
 
-// It knows the first frame alone.
+// Gives only the first frame of a picture.
 struct Decoder : SingleInterface<IWICBitmapDecoder> {
     ~Decoder() override { first->Release(); }
 

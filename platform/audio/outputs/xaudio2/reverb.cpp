@@ -34,6 +34,7 @@ void Reverb::SetParameters(const XAUDIO2FX_REVERB_PARAMETERS& parameters) {
     dryGain_ = 1 - wet;
     wetGain_ = wet * std::pow(10.0f, parameters.ReverbGain / 20) / combsPerChannel;
     const float decayFrames = std::fmax(parameters.DecayTime, shortestDecay) * static_cast<float>(rate_);
+    // The decay time is that until echoes are 60 dB lower.
     for (Comb& comb : combs_) comb.feedback = std::pow(0.001f, static_cast<float>(comb.line.size()) / decayFrames);
 }
 

@@ -19,7 +19,7 @@ Vector Cross(const Vector& a, const Vector& b) {
     return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
 }
 
-// From the listener to the emitter. Where they are in one place, and where the way is no number, it has no direction.
+// The way from the listener to the emitter. Its direction is 0 where the distance is 0 or isn't finite.
 struct Way {
     Way(const Vector& from, const Vector& to) {
         const Vector way{to.x - from.x, to.y - from.y, to.z - from.z};
@@ -95,7 +95,7 @@ void X3DAudioCalculate(const X3DAUDIO_HANDLE* instance, const X3DAUDIO_LISTENER*
     }
     if (flags & X3DAUDIO_CALCULATE_REVERB) settings->ReverbLevel = follow(emitter->pReverbCurve) * cone.reverb;
     if (flags & X3DAUDIO_CALCULATE_DOPPLER) {
-        // How fast the sound passes each of them. Nobody quite keeps up with it.
+        // The speed of the sound as seen from each of them. Limited, so that nobody overtakes it.
         const auto passes = [&](const Vector& velocity) {
             const float speed = instance->speedOfSound;
             return std::fmax(speed + Dot(velocity, way.direction) * emitter->DopplerScaler, speed / 100);
