@@ -50,7 +50,7 @@ bool AudioCodec::PrepareConverter(const AVFrame& frame) {
     if (!found.MakesSense()) return false;
     if (shape_.channels == 0) shape_ = found;
 
-    // Only the number of channels counts, so that they keep their order as long as it stays.
+    // Layouts that follow from the number of channels alone keep the channels in their order where the number stays.
     AVChannelLayout from, to;
     av::av_channel_layout_default(&from, input.channels);
     av::av_channel_layout_default(&to, shape_.channels);

@@ -85,7 +85,7 @@ private:
         return pixels;
     }
 
-    // It is black again whenever the window or its client area has another size. Null when there is none.
+    // The window's pixels, black again whenever it or its client area has another size. Null when there are none.
     SDL_Surface* Surface() {
         SDL_Surface* surface = SDL_GetWindowSurface(window_);
         if (!surface || surface->format->BytesPerPixel != sizeof(uint32_t)) return nullptr;

@@ -54,7 +54,7 @@ constexpr Role blockRoles[] = {
     {15, u"ＤＸＴ４", {DXT4}}, {16, u"ＤＸＴ５", {DXT5}},
 };
 
-// Each stands for a draw target too, `channelTargetsAfter` indices later. Those try `firstForTargets` before the rest.
+// Each role has a second index for draw targets, `channelTargetsAfter` later. There `firstForTargets` are tried first.
 constexpr int channelTargetsAfter = 14;
 constexpr struct {
     Role role;

@@ -209,7 +209,7 @@ int D3D9_UploadImageToTexture(const D3D9TextureRecord& texture, const TextureWri
     if (!description.isRenderTarget) return result;
     if (result != 0) return AddErrorLogTextUtf16(u"描画可能テクスチャへの画像の転送に失敗しました\n");
     if (!texture.multisample || write.mipLevel > 0) return 0;
-    // Its samples are what is drawn on and resolved from.
+    // The samples get the pixels too, or the next resolve would undo the write.
     return D3D9_ResultOf(
         d3d9.device->StretchRect(picture, &write.area, texture.multisample, &write.area, D3DTEXF_NONE));
 }

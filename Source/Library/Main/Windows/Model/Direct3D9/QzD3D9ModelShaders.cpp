@@ -152,7 +152,7 @@ D3D9ModelShaderKeys D3D9_GetOutlineShaderKeys(const ModelBaseMaterial& surface) 
     return keys;
 }
 
-// Both decoders pass over digits that make no difference, so that fewer variants are compiled.
+// This and D3D9_DecodePixelKeys ignore digits that make no difference, so that fewer variants are compiled.
 ModelVertexVariant D3D9_DecodeVertexKeys(const D3D9ModelShaderKeys& keys) {
     if (LightsPixels(keys)) {
         using namespace perPixelVertexKey;
