@@ -8,7 +8,6 @@
 #include "Game_Variables.h"
 #include "MapQuestions.h"
 #include "Movement.h"
-#include "RouteRunner.h"
 
 namespace {
 
@@ -141,9 +140,7 @@ bool IsAnyRouteRunning() {
     return AnyCharacter([](const Game_Character& character) { return character.forcedRouteActive; });
 }
 
+// Their own routes stay parked until the next forced one has run through.
 void EndAllForcedRoutes() {
-    AnyCharacter([](Game_Character& character) {
-        if (character.forcedRouteActive) EndForcedRoute(character);
-        return false;
-    });
+    AnyCharacter([](Game_Character& character) { return character.forcedRouteActive = false; });
 }

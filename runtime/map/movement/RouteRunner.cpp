@@ -42,7 +42,12 @@ void FinishRoute(Game_Character& character) {
         character.routeIndex = 0;
         return;
     }
-    if (character.forcedRouteActive) EndForcedRoute(character);
+    if (character.forcedRouteActive) {
+        character.forcedRouteActive = false;
+        character.moveRoute = character.savedMoveRoute;
+        character.routeIndex = character.savedRouteIndex;
+        character.savedMoveRoute.steps.clear();
+    }
     character.stopCount = 0;
 }
 
@@ -83,14 +88,6 @@ void RunForcedMoveRoute(Game_Character& character) {
     if (gameSystem.routesRunWhileMoving || (!character.Jumping() && !character.UpdateMovingFlag())) {
         RunSteps(character, Runner::Forced);
     }
-}
-
-void EndForcedRoute(Game_Character& character) {
-    character.forcedRouteActive = false;
-    character.waitCount = 0;
-    character.moveRoute = character.savedMoveRoute;
-    character.routeIndex = character.savedRouteIndex;
-    character.savedMoveRoute.steps.clear();
 }
 
 void ForceMoveRoute(Game_Character& character, MoveRouteData route) {

@@ -14,5 +14,3 @@ void RunForcedMoveRoute(Game_Character& character);
 
 // Parks the character's own route until this one has run through, and begins it at once.
 void ForceMoveRoute(Game_Character& character, MoveRouteData route);
-// Gives the character its own route back, wherever the forced one stands. There must be one.
-void EndForcedRoute(Game_Character& character);

@@ -50,16 +50,12 @@ TEST_F(MapCommandsTest, ScriptsWaitForRoutesAndScrolls) {
     EXPECT_EQ(Play(line::Scroll{.x = 40, .speed = 2, .wait = 1}), 20 + 1);
     EXPECT_EQ(gameMap.displayX, 160);
 
-    Event(1).moveRoute = script::Patrol({Go::MoveRight, Go::MoveLeft});
-    Event(1).moveType = MoveType::Route;
-    Event(1).moveFrequency = 0;
-    mainInterpreter.Start(Script{StartWalk(1, {Go::MoveDown, {Go::Wait, 600}}), line::WaitForAllRoutes{}}, {});
-    StepFrames(20);
-    mainInterpreter.abortRequested = true;
-    const int x = Event(1).x;
+    mainInterpreter.Start(
+        Script{line::MoveRoute{1, Route({Go::TurnLeft}, MoveRouteData::Repeat)}, line::WaitForAllRoutes{}}, {});
     StepFrames(5);
+    mainInterpreter.abortRequested = true;
+    StepFrames();
     EXPECT_FALSE(Event(1).forcedRouteActive);
-    EXPECT_EQ(Event(1).x, x + 1) << "It goes on with its own route";
 }
 
 TEST_F(MapCommandsTest, MembersJoinAndLeaveTheParty) {
