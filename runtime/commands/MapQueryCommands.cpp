@@ -98,7 +98,7 @@ void WarnOnceOfPlaceOffMap(const QueryPlaceArguments& query) {
     const int lastX = gameMap.GetMapWidth() * perTile - 1, lastY = gameMap.GetMapHeight() * perTile - 1;
     if (warned || !TestPlayMode() || (query.x >= 0 && query.x <= lastX && query.y >= 0 && query.y <= lastY)) return;
     warned = true;
-    if (GameFileExists("Game_PosErrorStop.txt")) return;
+    if (GameFileExists("Game_PosErrorStop.txt")) return;  // put there by an author to silence the report
     ReportEventError(GetBuiltinText(text::placeIsOffMap),
                      FormatBuiltinText(text::placeAndMapLimit, query.x, query.y, lastX, lastY));
 }

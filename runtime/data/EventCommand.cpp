@@ -18,7 +18,7 @@ struct Nesting {
     Block block = Block::None;
 };
 
-// By row.
+// For each row of the command table.
 constexpr Nesting nestings[] = {
 #define COMMAND(name, code, arguments) {arguments},
 #define OPENS(block) Role::Opens, Block::block
@@ -44,7 +44,7 @@ std::optional<uint16_t> RowOf(EventCommandCode code) {
 
 std::string NameOf(const EventCommand& command) { return std::string(CommandLayouts()[command.row].name); }
 
-// Gives the command its row.
+// Finds the command's row in the table, and checks that the command has the arguments which that row asks for.
 BrokenRule CheckLayout(EventCommand& command) {
     const auto row = RowOf(command.code);
     if (!row) return FormatBuiltinText(text::ruleCommandCode, static_cast<int>(command.code));

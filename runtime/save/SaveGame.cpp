@@ -54,7 +54,7 @@ void SetAside(const std::string& name, const char* ending, const std::string& re
     ShowErrorBox(SaveErrorTitle(), reason, renamed ? name : FormatBuiltinText(text::pleaseDeleteFile, name));
 }
 
-// Only what is a save, and no good one, is renamed: a script may have named any file.
+// A script may have named any file, so only a save that is damaged or of another game is renamed.
 void ReportRefusedSave(const std::string& name, DataFileState state, const std::string& title) {
     if (state == DataFileState::Foreign || state == DataFileState::OtherVersion) {
         ShowErrorBox(SaveErrorTitle(), FormatBuiltinText(text::fileIsUnreadable, name));
@@ -100,7 +100,7 @@ bool SaveGame(std::string_view name) {
     if (pendingSaves.size() >= mostPendingSaves) WritePendingSaves();
     pendingSaves.insert_or_assign(std::string(name), Game_SaveSnapshot());
     lastSave.name = name;
-    lookUp();  // a copy of the game may be large
+    lookUp();  // watches the memory, since a copy of the game may be large
     return true;
 }
 
@@ -129,7 +129,7 @@ bool LoadGame(std::string_view name) {
         ResumeSnapshot(std::move(loaded));
         return true;
     }
-    // That has been reported, and isn't the save's fault.
+    // A map that couldn't be loaded was reported already, and isn't the save's fault.
     const bool lacksItsMap = screenState.sceneIndex == SceneIndex::Quit;
     running.PutBack();
     if (!lacksItsMap) ReportRefusedSave(std::string(name), state, loaded.title);

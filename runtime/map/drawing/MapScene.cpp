@@ -164,6 +164,7 @@ int DecodeAutotileId(AutotileQuestion question, int autotileNumber, int x2, int 
     const int frames = scene.tileset.AutotileFrames(number), frame = scene.tileset.CurrentAutotileFrame(number);
     switch (question) {
         case AutotileQuestion::Pattern:
+            // Scripts count patterns from 1, in each of the four digits too.
             return quarterMode ? QuarterPattern(value, quarter) + 1 : value % patternDigitsEnd + 1111;
         case AutotileQuestion::Frame:
             return frame + 1;

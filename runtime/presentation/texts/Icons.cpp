@@ -51,6 +51,7 @@ void LoadIcons(GraphicsReload reason) {
         if (reason != GraphicsReload::ModeChanged && entry.icon.graph != -1) qz::DeleteGraphHandle(entry.icon.graph);
     }
     icons.clear();
+    // A plain text, in spite of its name, which names the files where the folder is not to be searched.
     if (const auto list = ReadDataFile(iconFolder + "EncodedIconList.xxxxx")) {
         AddListedIcons(*list);
     } else {

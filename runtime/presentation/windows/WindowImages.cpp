@@ -50,7 +50,7 @@ void NineSlice::Release() {
 }
 
 void NineSlice::Draw(const WindowBox& box, int frame) const {
-    constexpr int drawingOrder[] = {0, 2, 1, 3, 5, 4, 6, 8, 7};  // it shows where a small box makes slices overlap
+    constexpr int drawingOrder[] = {0, 2, 1, 3, 5, 4, 6, 8, 7};  // shows where a small box makes slices overlap
     const int64_t xs[] = {box.left, box.left + cellWidth, box.right - cellWidth, box.right};
     const int64_t ys[] = {box.top, box.top + cellHeight, box.bottom - cellHeight, box.bottom};
     for (const int slice : drawingOrder) {

@@ -56,6 +56,7 @@ void DrawWindowFrame(const Game_Picture& picture, const PictureBox<int>& box, in
 
     const int xs[] = {box.left, box.left + width, box.right - width, box.right};
     const int ys[] = {box.top, box.top + height, box.bottom - height, box.bottom};
+    // The order shows where a small box makes the cells overlap.
     for (const int cell : {0, 2, 6, 8, 3, 5, 1, 4, 7}) {
         const int column = cell % 3, row = cell / 3, graph = image->cellGraphs[cell];
         const int x1 = xs[column] * scale, y1 = ys[row] * scale, x2 = xs[column + 1] * scale, y2 = ys[row + 1] * scale;
