@@ -57,7 +57,7 @@ protected:
     }
 };
 
-TEST_F(WholeWay, InEnglishByTheGreatLamp) {
+TEST_F(WholeWay, LeadsToTheEndInEnglishByTheGreatLamp) {
     CopyGame(folder);
     Play(folder, English, GreatLamp);
 }
@@ -67,12 +67,13 @@ TEST_F(WholeWay, IsTheSameFromAnArchive) {
     Play(folder, English, GreatLamp);
 }
 
-TEST_F(WholeWay, InJapaneseByLanternsFromAFolderWithAnOddName) {
+TEST_F(WholeWay, LeadsToTheEndInJapaneseByLanternsFromAFolderWithAnOddName) {
     CopyGame(folder / oddName);
     Play(folder / oddName, Japanese, SkyLanterns);
 }
 
-// It is held to the pictures that software has drawn. Smooth text and sprites are a little fainter in those.
+// A device's frames are compared with the pictures that software has drawn, and never stored. Smooth text and sprites
+// are a little fainter in those.
 class WholeWayOnDevice : public WholeWay, public testing::WithParamInterface<TestDevice> {
 protected:
     WholeWayOnDevice() { unsetenv("STORE_PICTURES"); }
@@ -169,7 +170,7 @@ size_t MemoryInUse() {
 #endif
 }
 
-// By turns he hammers on the keys and goes to see somebody, which gets him through the story again and again.
+// By turns the player hammers on the keys and goes to see somebody, which leads through the story again and again.
 class LongPlay : public SampleTest {
 protected:
     void DoSomething() {

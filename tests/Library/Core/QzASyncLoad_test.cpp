@@ -86,7 +86,7 @@ TEST_F(AsyncLoad, RunsWhatTheMainThreadNeedsAtOnce) {
     EXPECT_EQ(FinishAsyncLoadJobNow(job), 0);
     for (const int neverAJob : {-1, job + 1, 12345}) EXPECT_EQ(FinishAsyncLoadJobNow(neverAJob), -1);
 
-    // One that hasn't begun goes with its handle.
+    // A load that hasn't begun is dropped with its handle.
     const int dropped = NewHandle(HandleType::Mask);
     Load(dropped, 6);
     EXPECT_EQ(GetAsyncLoadJobCount(), 2);

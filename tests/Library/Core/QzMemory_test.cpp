@@ -110,6 +110,7 @@ TEST_F(Memory, ListsWhatIsStillInUse) {
     FreeLibMemory(block);
 }
 
+// Only the thread sanitizer, in the preset "threads", can find a fault here.
 TEST_F(Memory, ListsBlocksWhileOthersWriteToThem) {
     const auto block = AllocLibBufferZeroed<uint8_t>(1);
     std::atomic<bool> listed = false;

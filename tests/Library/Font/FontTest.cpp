@@ -18,7 +18,7 @@ void Put(Bytes& bytes, int size, std::initializer_list<int64_t> values) {
 void Pad(Bytes& bytes, int count) { bytes.resize(bytes.size() + count); }
 void Append(Bytes& bytes, const Bytes& more) { bytes.insert(bytes.end(), more.begin(), more.end()); }
 
-// Without any repetition.
+// Packs the bytes as they are, without looking for repetitions.
 Bytes Pack(const Bytes& plain) {
     constexpr uint8_t escape = 0xEE;
     Bytes tokens, packed;

@@ -102,7 +102,7 @@ TEST_F(GraphFilterTest, ChangesWhatLiesInBothGraphs) {
     EXPECT_EQ(PixelsOf(source), pixels);
 }
 
-// What is written does not count as read.
+// Where source and destination overlap, no pixel is filtered twice.
 TEST_F(GraphFilterTest, ReadsAPictureBeforeItWritesToIt) {
     const int graph = MakeGraph(6, 4, 0x102030), part = CreateDerivedGraph(1, 1, 5, 3, graph);
     Pixels expected = PixelsOf(graph);

@@ -220,7 +220,7 @@ TEST_F(GraphLoadTest, CellsAreFilledAgainAndGetTheHandlesThatAreWanted) {
     EXPECT_EQ(ReloadDivGraphFile("a.png", cells, apart), -1);
 }
 
-TEST_F(GraphLoadTest, PicturesInMemoryFillGraphsAndMasksFromAPlaceOfTheirs) {
+TEST_F(GraphLoadTest, APartOfAPictureInMemoryFillsAGraphOrAMask) {
     BaseImage picture, small;
     CreateBaseImageXRGB8(4, 4, picture);
     CreateBaseImageXRGB8(2, 2, small);

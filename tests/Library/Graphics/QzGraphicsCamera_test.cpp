@@ -46,7 +46,7 @@ TEST(Camera, LooksStraightAtTheDrawTarget) {
     }
 }
 
-TEST(Camera, NoWayBackThroughAFlatWorld) {
+TEST(Camera, FindsNoWayBackThroughAFlatWorld) {
     UseTarget(640, 480);
     ApplyWorldMatrixD({});
     EXPECT_EQ(ScreenToWorldD(1, 2, 0), (VectorD{-1, -1, -1}));
@@ -70,7 +70,7 @@ TEST(Camera, APointGoesThroughWorldViewProjectionAndViewport) {
     EXPECT_EQ(TransformVector({0, 0, 1}, GetBillboardMatrix()), (Vector{1, 0, 0}));
 }
 
-TEST(Camera, ToldWhetherABoxIsOutOfSight) {
+TEST(Camera, TellsWhetherABoxIsOutOfSight) {
     UseTarget(640, 480);
     const auto box = [](float x1, float y1, float x2, float y2) {
         return std::array<Vector, 8>{

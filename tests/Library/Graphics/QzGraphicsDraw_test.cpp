@@ -103,7 +103,7 @@ TEST(GraphicsDraw, AScreenWithoutASizeKeepsTheAreaOfTheTargetBefore) {
     }
 }
 
-TEST(GraphicsDraw, TurnsFastAndWeighsByTheLastBorder) {
+TEST(GraphicsDraw, TheFastRotationTurnsAndABlendImageHoldsForItsDrawOnly) {
     const SoftwareScreen screen(64, 48);
     const int graph = MakeEmptyGraph(16, 4), blendImage = MakeGraphWithSettings({.blendImage = true}, 16, 4);
     FillGraphColor(graph, 255, 255, 255, 255);

@@ -318,7 +318,7 @@ TEST_P(ModelDraw, OneCastsAShadowOnAnother) {
         EndShadowMapDraw();
         ClearDrawTarget();
         wall.Draw();
-        // It lies 10 to the right of the plate, and 10 below it.
+        // The shadow falls 10 to the right of the plate, and 10 below it.
         EXPECT_TRUE(IsNear(PixelAt(38, 17), black)) << second;
         for (const POINT lit : {POINT{22, 21}, {46, 21}, {34, 33}, {34, 9}}) {
             EXPECT_TRUE(IsNear(PixelAt(lit.x, lit.y), litWhite)) << second;

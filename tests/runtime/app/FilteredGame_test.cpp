@@ -36,7 +36,7 @@ protected:
     static constexpr const char* storedMoments = TEST_DATA "/filtered.png";
 };
 
-TEST_F(FilteredGame, InSoftware) {
+TEST_F(FilteredGame, LooksRightInSoftware) {
     WriteAndStart();
     EXPECT_TRUE(LooksLike(PlayMoments(), storedMoments, 1));
 }

@@ -118,7 +118,7 @@ protected:
         Frames(2);
     }
 
-    // They are in order, and would take their time in every frame.
+    // So many would slow down every frame that follows.
     static bool HasManyPictures() { return pictureList.pictureRecords.size() > 100; }
 
     static bool NeedsTheFrame() {

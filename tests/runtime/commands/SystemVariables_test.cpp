@@ -56,7 +56,7 @@ TEST_F(SystemVariables, ThoseThatAreDocumentedAsWritableEachKeepAValueOfTheirOwn
     }
 }
 
-TEST_F(SystemVariables, SoDoTheStrings) {
+TEST_F(SystemVariables, StringsThatAreDocumentedAsWritableEachKeepATextOfTheirOwn) {
     OpenScreen();
     std::map<int, bool> writable = Documented("## System strings");
     for (int number = 0; number < 100; ++number) WriteStringVariable(SysS(number), std::to_string(number));
@@ -69,7 +69,7 @@ TEST_F(SystemVariables, SoDoTheStrings) {
     EXPECT_TRUE(screenState.panoramaTextChanged && screenState.fogTextChanged);
 }
 
-TEST_F(SystemVariables, StoreWhatTheyCanMeanOfAValue) {
+TEST_F(SystemVariables, ReplaceAValueThatMakesNoSenseByTheNearestOrTheDefault) {
     const int cases[][3] = {{1, -1, 16}, {2, -1, 304},  {3, -1, 320}, {4, -1, 170}, {5, 99'999, 32'767},
                             {14, -3, 0}, {15, 0, 1},    {16, -9, 1},  {33, 7, 2},   {122, 5, 1},
                             {125, 0, 1}, {125, 11, 10}, {134, 7, 1},  {29, 3, 3}};

@@ -355,7 +355,7 @@ TEST_P(DeviceFilters, EveryPlaceGetsItsRectangleAndNothingElse) {
     }
 }
 
-// What no driver makes a difference to.
+// What is the same on every driver, so that the fast ones are enough.
 using FilterRuns = DeviceFilters;
 INSTANTIATE_TEST_SUITE_P(On, FilterRuns, fastDevices, ::testing::PrintToStringParamName());
 

@@ -85,7 +85,7 @@ protected:
         CastShadow(map);
         return map;
     }
-    // It lies 10 to the right of the plate, and 10 below it.
+    // The shadow falls 10 to the right of the plate, and 10 below it.
     static void CastShadow(int map) {
         ASSERT_EQ(BeginShadowMapDraw(map), 0);
         DrawWall({16, 24, 32, 40}, -10, white);

@@ -15,7 +15,7 @@ class MusicTest : public OutputTest {
 protected:
     static void Start(MidiMode mode) {
         midiMode = mode;
-        waveOutSettings.use = true;  // it takes no time to be played by hand
+        waveOutSettings.use = true;  // needs no real time when the test plays the sound card by hand
         StartOn({.rate = cardRate});
     }
 

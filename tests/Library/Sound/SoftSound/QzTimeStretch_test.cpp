@@ -125,7 +125,7 @@ TEST(TimeStretch, KeepsThePitchAndTheLevelOfATone) {
     }
 }
 
-TEST(TimeStretch, WhatIsNoNumberNeverWins) {
+TEST(TimeStretch, ALagWhoseMatchIsNotANumberIsNeverChosen) {
     std::vector<float> samples(5000);
     samples[0] = samples[300] = samples[1400] = 1;
     samples[1000] = std::nanf("");  // within reach of the lags from 560 on

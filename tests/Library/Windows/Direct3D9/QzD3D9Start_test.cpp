@@ -309,7 +309,8 @@ protected:
         EXPECT_EQ(PumpWindowMessages(), 0);
     }
 
-    // For a program that stands still meanwhile. True when by then it had given up its device and the display's mode.
+    // Leaves the window for a second, in which the program stands still. True when it gave up its device and the
+    // display's mode in that time.
     static bool LeaveForAWhile() {
         static bool gaveUp;
         gaveUp = false;

@@ -90,7 +90,7 @@ TEST_P(Direct3D9Pipeline, TheViewportLimitsDrawsAndClearsUntilTheNextTarget) {
     EXPECT_EQ(Drawn(), "........ ..#..... ...##... ........ ........ ........ ........ .......#");
 }
 
-TEST_P(Direct3D9Pipeline, EachStageOperationAndArgument) {
+TEST_P(Direct3D9Pipeline, EachStageOperationAndArgumentGivesItsColour) {
     constexpr DWORD T = D3DTA_TEXTURE, D = D3DTA_DIFFUSE, C = D3DTA_CURRENT, F = D3DTA_TFACTOR, S = D3DTA_SPECULAR;
     constexpr D3DCOLOR texel = 0x40FF8020, diffuse = 0xC08040FF, factor = 0x80102030, specular = 0x20402010;
     const std::pair<Term, D3DCOLOR> cases[] = {
@@ -198,7 +198,7 @@ TEST_P(Direct3D9Pipeline, TestsDepthInALargerSurfaceAndCullsByWinding) {
     }
 }
 
-TEST_P(Direct3D9Pipeline, EachKindOfLight) {
+TEST_P(Direct3D9Pipeline, EachKindOfLightGivesItsColour) {
     constexpr float pi = std::numbers::pi_v<float>;
     constexpr D3DCOLORVALUE full{1, 1, 1};
     // The wall lies at z = 8 in the world. The lamps stand 5 away, at an angle whose cosine is 0.8.

@@ -55,7 +55,7 @@ TEST_F(SpriteTest, FlashAndPulseAddUp) {
     EXPECT_THAT(ColorEffectOf(character).value(), ElementsAre(127, 102, -25));
 }
 
-TEST_F(SpriteTest, EveryLookOnGrassAndInABush) {
+TEST_F(SpriteTest, EveryEffectLooksRightOnGrassAndInABush) {
     const auto flash = [](Game_Character& c, int color) { c.flashColor = color, c.flash.left = c.flash.total = 9; };
     const std::function<void(Game_Character&)> looks[] = {
         [](auto& c) { c.SetCharacterChipLayer("hat.png", 3); },

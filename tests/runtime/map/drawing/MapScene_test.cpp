@@ -55,7 +55,7 @@ TEST_F(SceneTest, AWalkGivesTheSamePositionsAndPicturesEachTime) {
     }
 }
 
-TEST_F(SceneTest, ZoomShakeLoopsFogAndTone) {
+TEST_F(SceneTest, ZoomShakeLoopsFogAndToneLookRight) {
     const auto zoom = [](int percent) { gameMap.StartZoom(64, 48, percent, 0); };
     const std::function<void()> views[] = {
         [&] { zoom(170); },

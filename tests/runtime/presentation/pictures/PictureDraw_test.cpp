@@ -17,7 +17,7 @@ namespace {
 
 using PictureDraw = PictureTest;
 
-TEST_F(PictureDraw, ColorsBlendsAndFades) {
+TEST_F(PictureDraw, ColorsBlendModesAndFadesGiveTheRightPixels) {
     Paint("grey.png", 8, 8, [](int, int) { return 0x646464u; });
     gameSystem.tone.current = {-102, 0, 50};
     struct Case {
@@ -165,7 +165,7 @@ protected:
     int number_ = 0;
 };
 
-TEST_F(Gallery, EveryKindOfPictureAndEffect) {
+TEST_F(Gallery, EveryKindOfPictureAndEffectLooksRight) {
     Add({});
     Add({.divX = 2, .divY = 2, .pattern = 2, .zoomX = 200, .zoomY = 200});
     Add({.source = "<CUT/X6-24/Y0-16>disc.png"});

@@ -9,7 +9,7 @@ namespace {
 using PictureEffectsTest = PictureTest;
 using Values = PictureEffectValues;
 
-TEST_F(PictureEffectsTest, ValuesFrameByFrame) {
+TEST_F(PictureEffectsTest, EachEffectHasTheRightValueInEveryFrame) {
     struct Case {
         const char* what;
         PictureEffect effect;

@@ -28,7 +28,7 @@ protected:
 
 constexpr PictureCorners square{{{100, 100}, {140, 100}, {100, 140}, {140, 140}}};
 
-TEST_F(PictureGeometry, BoxesOfAnImageOf100By50) {
+TEST_F(PictureGeometry, SettingsMovesAndEffectsPutTheBoxWhereItBelongs) {
     struct Case {
         const char* what;
         PictureSettings shown;
@@ -86,7 +86,7 @@ TEST_F(PictureGeometry, BoxesOfAnImageOf100By50) {
     }
 }
 
-TEST_F(PictureGeometry, FreeCorners) {
+TEST_F(PictureGeometry, FreeCornersAreCarriedZoomedAndTurned) {
     struct Case {
         const char* what;
         std::vector<PictureSettings> commands;
@@ -121,7 +121,7 @@ TEST_F(PictureGeometry, FreeCorners) {
     }
     EXPECT_EQ(GetPictureInfo(1, 20), 95);
 
-    // Another source leaves the corners, from their centre.
+    // Another source takes the picture off its corners and puts it at their centre.
     Show(1, {.source = "blue.png", .relative = true});
     EXPECT_EQ(GetPictureInfo(1, 13), -1);
     EXPECT_EQ(Ask(1, Info::X), 85);

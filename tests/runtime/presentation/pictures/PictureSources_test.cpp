@@ -13,7 +13,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using PictureSources = PictureTest;
 
-TEST_F(PictureSources, NamesDivisionsAndPatterns) {
+TEST_F(PictureSources, EachNameDivisionAndPatternIsShownOrReported) {
     Write("Data/broken.png", std::string("no picture"));
     Paint("large.png", 101, 101, [](int, int) { return green; });
     runState.testPlay = true;

@@ -90,7 +90,7 @@ protected:
     std::string scenery = "day.png";
 };
 
-TEST_F(ScreenEffectsTest, TonesFlashesAndFiltersHalfWay) {
+TEST_F(ScreenEffectsTest, TonesFlashesAndFiltersLookRightHalfWay) {
     const std::function<void()> effects[] = {
         [] {},
         [] {
@@ -122,7 +122,7 @@ TEST_F(ScreenEffectsTest, TonesFlashesAndFiltersHalfWay) {
     EXPECT_EQ(Run(1), pictures[0]);
 }
 
-TEST_F(ScreenEffectsTest, TransitionsAtAQuarterHalfAndThreeQuarters) {
+TEST_F(ScreenEffectsTest, TransitionsLookRightAtAQuarterHalfAndThreeQuarters) {
     std::vector<TestPicture> pictures;
     const std::pair<int, TransferTransition> kinds[] = {{crossFadeTransition, TransferTransition::Direct},
                                                         {0, TransferTransition::Direct},
