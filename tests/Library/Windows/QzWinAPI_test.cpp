@@ -5,6 +5,7 @@
 #include "LibraryTest.h"
 #include "QzASyncLoad.h"
 #include "QzGraphicsTypes.h"
+#include "QzWindowState.h"
 #include "ddraw.h"
 #include "testing_registry.h"
 
@@ -107,6 +108,13 @@ TEST_F(LibraryTest, TurnsShortcutKeysIntoCommands) {
     EXPECT_EQ(WinTranslateAccelerator(key.hwnd, table, &other), 0);
     EXPECT_EQ(WinTranslateAccelerator(key.hwnd, table, &key), 1);
     EXPECT_EQ(command, 2);
+
+    command = 0;
+    SetShortcutKeys(table);
+    WinPostMessage(key.hwnd, key.message, key.wParam, 0);
+    PumpWindowMessages();
+    EXPECT_EQ(command, 2);
+    SetShortcutKeys(nullptr);
     win::DestroyAcceleratorTable(table);
 }
 

@@ -38,8 +38,10 @@ bool HandleMessage(win::MSG& message) {
         pump.closed = true;
         RequestLibraryEnd();
     }
-    WinApi().TranslateMessage(&message);
-    WinDispatchMessage(&message);
+    if (!WinTranslateAccelerator(mainWindow.handle, windowSettings.shortcuts, &message)) {
+        WinApi().TranslateMessage(&message);
+        WinDispatchMessage(&message);
+    }
     return true;
 }
 

@@ -97,6 +97,11 @@ int SetModelessDialogHandle(win::HWND dialog) {
     return 0;
 }
 
+int SetShortcutKeys(win::HACCEL table) {
+    windowSettings.shortcuts = table;
+    return 0;
+}
+
 int EnableDesktopComposition(bool enable) {
     static bool enabled = true;
     if (enable == enabled) return 0;

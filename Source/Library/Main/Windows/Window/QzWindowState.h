@@ -28,6 +28,7 @@ struct WindowSettings {
     WindowLayering layering = WindowLayering::None;
     WindowMessageHook hook = nullptr;
     win::HWND dialog = nullptr;
+    win::HACCEL shortcuts = nullptr;
 };
 extern WindowSettings windowSettings;  // written by QzWindowSettings.cpp
 inline constexpr unsigned windowStyleModes = 12;
@@ -38,6 +39,9 @@ void StoreWindowScale(double x, double y);
 void ForgetWindowPosition();
 void SetDefaultWindowClassName();  // where the program chose none
 void SetDefaultWindowCaption();
+
+// Each of these keys sends its command to the window. The caller keeps the table; null takes the keys away.
+int SetShortcutKeys(win::HACCEL table);
 
 // The window's life, from its making to its end.
 struct MainWindow {
