@@ -38,6 +38,12 @@ protected:
         return heard;
     }
 
+    // What is left of a song after the moment that it takes to fade.
+    static float PeakOfRest() {
+        HearFor(10);
+        return Peak(HearFor(20));
+    }
+
     static bool HasSongFile() { return std::filesystem::exists("song.mid"); }
 
 private:
@@ -78,13 +84,13 @@ TEST_P(MusicInEachMode, ASongPlaysUntilItEndsIsStoppedOrIsDeleted) {
     EXPECT_EQ(CheckMusicPlaying(stopped), 1);
     EXPECT_EQ(StopMusic(stopped), 0);
     EXPECT_EQ(CheckMusicPlaying(stopped), 0);
-    EXPECT_EQ(Peak(HearFor(20)), 0);
+    EXPECT_EQ(PeakOfRest(), 0);
     EXPECT_FALSE(HasSongFile());
 
     const int deleted = Play(72);
     EXPECT_GT(Peak(HearFor(100)), 0.01);
     ReleaseHandle(deleted);
-    EXPECT_EQ(Peak(HearFor(20)), 0);
+    EXPECT_EQ(PeakOfRest(), 0);
     EXPECT_EQ(CheckMusicPlaying(deleted), -1);
     EXPECT_EQ(StopMusic(deleted), -1);
 }
