@@ -6,7 +6,6 @@
 #include "QzD3D9Device.h"
 #include "QzD3D9ModelVertices.h"
 #include "QzD3D9ToonLight.h"
-#include "QzMaskScreen.h"
 #include "QzShadowMap.h"
 #include "TestModel.h"
 
@@ -274,18 +273,6 @@ TEST_F(D3D9Models, TheProgramsConstantsCountOnlyWhenAskedFor) {
     modelSettings.userConstants = true;
     EXPECT_EQ(DrawOnGrey(test)[0], green);
     EXPECT_EQ(d3d9Constants.useMask, d3d9OwnConstantsMask);
-}
-
-TEST_F(D3D9Models, AModelIsDrawnThroughTheMask) {
-    ASSERT_TRUE(Start());
-    SetLightingEnable(false);
-    ASSERT_EQ(SetupMaskScreen(), 0);
-    const TestModel test({.meshes = {{.quads = {{.color = red}}}}});
-    for (const bool protect : {true, false}) {
-        ClearMaskScreen(protect);
-        test.Draw();
-        EXPECT_EQ(ScreenPixel(12, 28), protect ? black : red);
-    }
 }
 
 }  // namespace

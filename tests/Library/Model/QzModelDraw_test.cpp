@@ -2,6 +2,7 @@
 
 #include "ModelTest.h"
 #include "QzColor.h"
+#include "QzMask.h"
 #include "QzModelDraw.h"
 #include "QzModelMesh.h"
 #include "QzShadowMap.h"
@@ -413,6 +414,16 @@ TEST_P(ModelDraw, APendingModelIsDrawnOnceBeforeAnythingChanges) {
     }
     EXPECT_EQ(ScreenPixel(10, 30), 0xFF010203) << "over the model";
     EXPECT_EQ(FlushPendingModelDraw(), 0);
+}
+
+TEST_P(ModelDraw, IsDrawnThroughTheMask) {
+    ASSERT_EQ(SetupMaskScreen(), 0);
+    const TestModel test;
+    for (const bool protect : {true, false}) {
+        ClearMaskScreen(protect);
+        test.Draw();
+        EXPECT_TRUE(IsNear(PixelAt(16, 16), protect ? black : litWhite)) << protect;
+    }
 }
 
 TEST_P(ModelDraw, NeverReadsWhatItIsDrawnOn) {

@@ -7,6 +7,7 @@
 #include "QzGraph.h"
 #include "QzGraphicsClients.h"
 #include "QzGraphicsState.h"
+#include "QzMaskScreen.h"
 #include "QzMemory.h"
 #include "QzModel.h"
 #include "QzModelAppearance.h"
@@ -67,6 +68,7 @@ void UpdateMovieTextures(const Model& model) {
 
 void DrawMeshes(ModelBackEnd& device, const Model& model, std::span<const QueuedMesh> meshes) {
     const auto [red, green, blue] = drawState.addColor;
+    BeginPendingMaskedDraw();  // first, because its copy changes the device's state
     RefreshLightsToDevice();
     FlushFogEnable();
     FlushPendingMatrices();

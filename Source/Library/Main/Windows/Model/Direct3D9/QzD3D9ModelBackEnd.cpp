@@ -13,7 +13,6 @@
 #include "QzD3D9Shaders.h"
 #include "QzGraphicsScreen.h"
 #include "QzGraphicsState.h"
-#include "QzMaskScreen.h"
 #include "QzModelVertices.h"
 #include "QzShadowMap.h"
 
@@ -103,8 +102,6 @@ class D3D9ModelBackEnd final : public ModelBackEnd {
     }
 
     void SetupModelDeviceState(const Model& model) override {
-        BeginPendingMaskedDraw();
-        FlushFogEnable();  // which the copy through the mask has switched off
         outerConstantsMask_ = d3d9Constants.useMask;
         const bool withUser = modelSettings.userConstants && D3D9_UsesShaders();
         D3D9_SetShaderConstantUseMask(d3d9Constants, d3d9ModelConstantsMask | (withUser ? d3d9UserConstantsMask : 0));
