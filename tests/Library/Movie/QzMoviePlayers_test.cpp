@@ -127,6 +127,7 @@ bool LacksTheStart(int frame) { return frame < 20; }
 
 const Case gappedCases[] = {
     {"LongFrame", {.name = "film.mkv", .codec = "mpeg4", .soundCodec = "aac", .lacks = LacksTheMiddle}},
+    {"LongFrameInMp4", {.name = "film.mp4", .codec = "mpeg4", .soundCodec = "aac", .lacks = LacksTheMiddle}},
     {"DroppedFrames", {.name = "film.avi", .codec = "wmv2", .soundCodec = "mp2", .lacks = LacksTheMiddle}},
     {"LatePictures", {.name = "film.mp4", .codec = "mpeg4", .soundCodec = "aac", .lacks = LacksTheStart}},
     {"LateSound", {.name = "film.mp4", .codec = "mpeg4", .soundCodec = "aac", .soundStart = 1000}},
