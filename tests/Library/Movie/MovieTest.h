@@ -33,6 +33,8 @@ protected:
         LibraryTest::TearDown();
         EXPECT_EQ(TemporaryFiles(), 0);
         unsetenv("TMPDIR");
+        qz::movieLoadSettings = {};
+        win::testing::Reset();
     }
 
     static void Start() {
