@@ -155,7 +155,7 @@ int GetDbNumber(const Game_Database& database, int type, int data, int item) {
 
 std::string GetDbString(const Game_Database& database, int type, int data, int item) {
     const std::string* text = std::get_if<std::string>(CellOrReport(database, type, data, item));
-    return text ? *text : "<<ERROR>>";
+    return text ? *text : std::string(noString);
 }
 
 bool SetDbNumber(Game_Database& database, int type, int data, int item, int value) {

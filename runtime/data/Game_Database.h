@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <variant>
 #include <vector>
 
@@ -72,8 +73,11 @@ const DbValue* FindDbValue(const Game_Database& database, int type, int data, in
 std::string WhyDbValueIsMissing(const Game_Database& database, int type, int data, int item);
 std::string DescribeDbCell(const Game_Database& database, int type, int data, int item);
 
-// A missing type, a missing item and a negative data number are reported with an error box, and give 0 or "<<ERROR>>",
-// as a cell of the other kind does silently. Data beyond the rows have the items' initial values.
+// What a game gets in place of a string that isn't there.
+inline constexpr std::string_view noString = "<<ERROR>>";
+
+// A missing type, a missing item and a negative data number are reported with an error box, and give 0 or noString, as
+// a cell of the other kind does silently. Data beyond the rows have the items' initial values.
 int GetDbNumber(const Game_Database& database, int type, int data, int item);
 std::string GetDbString(const Game_Database& database, int type, int data, int item);
 

@@ -4,6 +4,7 @@
 #include "BuiltinText.h"
 #include "CommonEventData.h"
 #include "DatabaseCell.h"
+#include "Game_Database.h"
 #include "InterpreterClients.h"
 #include "RandomSource.h"
 #include "SaveDataStream.h"

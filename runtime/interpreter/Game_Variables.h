@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <map>
 #include <string>
-#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -34,7 +33,6 @@ void Fields(SaveDataStream& stream, Game_Variables& variables);
 
 // A stored string is cut at this many bytes, so that a script can't eat the memory by doubling one.
 inline constexpr size_t longestString = 1 << 20;
-inline constexpr std::string_view noString = "<<ERROR>>";
 
 // In all of these `owner` is the event that the ranges of "this event" and "this common event" mean.
 

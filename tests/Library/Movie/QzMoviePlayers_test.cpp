@@ -102,7 +102,7 @@ TEST_P(MoviePlayers, SeekPictureAndSound) {
 }
 
 TEST_P(MoviePlayers, EndInTimeWhenTheFileIsDamaged) {
-    if (GetParam().isArchived) return;
+    if (GetParam().isArchived) GTEST_SKIP() << "The loose film has a case of its own";
     const Bytes whole = films::Make(film);
     std::mt19937 random(1);
     for (int round = 0; round < 6; ++round) {

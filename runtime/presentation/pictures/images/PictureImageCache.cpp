@@ -5,6 +5,7 @@
 #include "BuiltinText.h"
 #include "EventPosition.h"
 #include "GameFolder.h"
+#include "Game_Database.h"
 #include "MaskScreens.h"
 #include "PictureFilters.h"
 #include "PictureList.h"
@@ -97,8 +98,7 @@ void ReportFileError(const std::string& reason) {
 }  // namespace
 
 int LoadPictureSourceUncached(const std::string& name) {
-    // "<<ERROR>>" comes from a failed look-up of a string, which was reported then.
-    if (name.empty() || name == "<<ERROR>>") return -1;
+    if (name.empty() || name == noString) return -1;  // the failed look-up of a string was reported then
     const auto path = ResolveDataFile(name);
     if (!path) return -1;
     if (name.starts_with('<') || !DataFileExists(name)) {
