@@ -77,10 +77,8 @@ void AimAtShownLook(Game_Picture& picture, const PictureSettings& settings) {
     ChangeAnchor(picture, settings.anchor);
 }
 
-void FadeInAt(Game_Picture& picture, PicturePoint<int> position) {
+void FadeIn(Game_Picture& picture) {
     picture.start = picture.target;
-    picture.start.posX = position.x;
-    picture.start.posY = position.y;
     picture.start.opacity = 0;
     picture.startCorners = picture.corners;
 }
@@ -90,7 +88,7 @@ void MoveToShownPlace(Game_Picture& picture, const PictureSettings& settings, bo
     CollapsePictureMove(picture);
     AimPictureAtPoint(picture, position.x, position.y, settings.relative);
     AimAtShownLook(picture, settings);
-    if (isNew) FadeInAt(picture, position);
+    if (isNew) FadeIn(picture);
     StartPictureMove(picture, settings.frames);
 }
 
@@ -121,7 +119,7 @@ void ShowImagePicture(Game_Picture& picture, const PictureSettings& settings) {
         picture.target.angle = 0;
         picture.target.zoomX = picture.target.zoomY = 100;
     }
-    if (isNew) FadeInAt(picture, corners[0]);
+    if (isNew) FadeIn(picture);
     if (StartPictureMove(picture, settings.frames)) picture.freeTransform = true;
 }
 

@@ -8,6 +8,7 @@ namespace {
 
 using PictureEffectsTest = PictureTest;
 using Values = PictureEffectValues;
+using testing::ElementsAre;
 
 TEST_F(PictureEffectsTest, EachEffectHasTheRightValueInEveryFrame) {
     struct Case {
@@ -110,6 +111,20 @@ TEST_F(PictureEffectsTest, ANewPictureFadesInAtItsPlaceAndALaterCommandStartsWhe
     Update(2);
     EXPECT_EQ(Ask(1, Info::X), 120);
     EXPECT_EQ(Ask(1, Info::Opacity), 200);
+
+    // A text and a shape are new each time.
+    for (PictureSettings settings : {PictureSettings{Op::ShowString, "100"}, Shape("<SQUARE>", 20, 10, {})}) {
+        Clear();
+        settings.x = settings.y = 90;
+        Show(1, settings);
+        settings.x = settings.y = 0;
+        settings.relative = true;
+        settings.frames = 10;
+        Show(1, settings);
+        Update(5);
+        EXPECT_THAT((std::array{Ask(1, Info::X), Ask(1, Info::Y)}), ElementsAre(90, 90));
+        EXPECT_EQ(Ask(1, Info::Opacity), 128);
+    }
 }
 
 }  // namespace
