@@ -23,12 +23,12 @@ void AimAtLookAndZoom(Game_Picture& picture, const PictureSettings& settings) {
     picture.target.zoomY = settings.zoomY;
 }
 
-// Where the corners of a picture are when they first move by themselves.
 PictureBox<double> PresentBox(const Game_Picture& picture) {
     const auto share = AnchorShare(picture.anchor);
+    const auto size = picture.Size();
     const PicturePose &start = picture.start, &target = picture.target;
-    const double width = picture.move.Between(start.zoomX, target.zoomX) * picture.cellWidth / 100;
-    const double height = picture.move.Between(start.zoomY, target.zoomY) * picture.cellHeight / 100;
+    const double width = picture.move.Between(start.zoomX, target.zoomX) * size.x / 100;
+    const double height = picture.move.Between(start.zoomY, target.zoomY) * size.y / 100;
     const double left = picture.move.Between(start.posX, target.posX) - share.x * width;
     const double top = picture.move.Between(start.posY, target.posY) - share.y * height;
     const double rounding = ScreenScale() == 1 ? 0.5 : 0;
@@ -54,6 +54,10 @@ void CollapsePictureMove(Game_Picture& picture) {
     start.zoomY = move.Between(start.zoomY, target.zoomY);
     start.angle = move.Between(start.angle, target.angle);
     for (size_t i = 0; i < start.color.size(); ++i) start.color[i] = move.Between(start.color[i], target.color[i]);
+}
+
+void TakeCornersOfBox(Game_Picture& picture) {
+    if (!picture.freeTransform) picture.corners = picture.startCorners = CornersOf(PresentBox(picture));
 }
 
 void AimPictureAtPoint(Game_Picture& picture, int x, int y, bool relative) {
@@ -121,7 +125,7 @@ void MovePictureExtended(Game_Picture& picture, const PictureSettings& settings)
         MovePicture(picture, whole);
         return;
     }
-    if (!picture.freeTransform) picture.corners = picture.startCorners = CornersOf(PresentBox(picture));
+    TakeCornersOfBox(picture);
     CollapsePictureMove(picture);
     AimPictureAtCorners(picture, settings.corners, settings.relative);
     AimAtLookAndZoom(picture, settings);

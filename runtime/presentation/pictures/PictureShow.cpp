@@ -3,6 +3,7 @@
 #include "DataVersions.h"
 #include "Game_System.h"
 #include "PictureFilters.h"
+#include "PictureGeometry.h"
 #include "PictureMove.h"
 #include "PictureMovie.h"
 #include "PictureSources.h"
@@ -11,6 +12,7 @@
 namespace {
 
 void BeginShow(Game_Picture& picture, const PictureSettings& settings) {
+    if (picture.mapLinked) PlacePicture(picture);  // so that its wrap shift is that of this moment
     picture.erased = picture.notShown = picture.erasing = picture.cutEnabled = false;
     picture.isString = settings.operation == PictureOperation::ShowString;
     picture.isShape = settings.operation == PictureOperation::ShowShape;
@@ -18,21 +20,34 @@ void BeginShow(Game_Picture& picture, const PictureSettings& settings) {
     picture.shapeFill = 1;
     picture.sourceKind = -1;
     picture.nearestFilter = gameSystem.sharpPictures == 1;
-    picture.wrapShift = {};
     ReleasePictureFilterCopy(picture);
-}
-
-// Links the picture to the map or frees it, and gives what turns the command's positions into the picture's.
-PicturePoint<int> ChangeMapLink(Game_Picture& picture, const PictureSettings& settings) {
-    const int sign = settings.mapLinked - (settings.relative && picture.mapLinked);
-    picture.mapLinked = settings.mapLinked;
-    if (sign == 0) return {};
-    const MapView map = GetMapView();
-    return {sign * (map.displayX / 4), sign * (map.displayY / 4)};
 }
 
 PicturePoint<int> Sum(PicturePoint<int> a, PicturePoint<int> b) {
     return {ClampToInt(int64_t{a.x} + b.x), ClampToInt(int64_t{a.y} + b.y)};
+}
+
+void Carry(Game_Picture& picture, PicturePoint<int> way) {
+    for (PicturePose* end : {&picture.start, &picture.target}) {
+        end->posX += way.x;
+        end->posY += way.y;
+    }
+    for (PictureCorners* corners : {&picture.startCorners, &picture.corners}) {
+        for (auto& corner : *corners) corner = Sum(corner, way);
+    }
+}
+
+// Links the picture to the map or frees it, where it is seen now. Gives what turns the command's positions into the
+// picture's.
+PicturePoint<int> ChangeMapLink(Game_Picture& picture, const PictureSettings& settings) {
+    if (!picture.mapLinked && !settings.mapLinked) return {};
+    const MapView map = GetMapView();
+    const PicturePoint<int> scroll{map.displayX / 4, map.displayY / 4};
+    const int change = settings.mapLinked - picture.mapLinked;
+    Carry(picture, {change * scroll.x + picture.wrapShift.x, change * scroll.y + picture.wrapShift.y});
+    picture.mapLinked = settings.mapLinked;
+    picture.wrapShift = {};
+    return settings.mapLinked && !settings.relative ? scroll : PicturePoint<int>{};
 }
 
 // Whether the picture has a source afterwards. If another source replaces one that stood on free corners, the picture
@@ -105,13 +120,13 @@ void ShowPicture(Game_Picture& picture, const PictureSettings& settings) {
 
 void ShowImagePicture(Game_Picture& picture, const PictureSettings& settings) {
     const bool isNew = !picture.source;
+    TakeCornersOfBox(picture);
     BeginShow(picture, settings);
     if (!ChangeSource(picture, settings)) return;
 
     const auto link = ChangeMapLink(picture, settings);
     PictureCorners corners = settings.corners;
     for (auto& corner : corners) corner = Sum(corner, link);
-    if (!picture.freeTransform) picture.corners = picture.startCorners = CornersOf(picture.drawn);
     CollapsePictureMove(picture);
     AimPictureAtCorners(picture, corners, settings.relative);
     AimAtShownLook(picture, settings);

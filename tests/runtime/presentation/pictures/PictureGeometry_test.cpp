@@ -145,6 +145,38 @@ TEST_F(PictureGeometry, ALinkedPictureScrollsWithTheMapAndRoundALoopingOne) {
     EXPECT_EQ(PlacePicture(picture).box.left, -20);
 }
 
+// On free corners or off them, linked to the map or not, and shown again before it was ever drawn.
+TEST_F(PictureGeometry, APictureThatIsShownAgainWhereItStandsStaysThere) {
+    const auto place = [](Game_Picture& picture) {
+        PlacePicture(picture);
+        return picture.freeTransform ? picture.drawnCorners : CornersOf(picture.drawn);
+    };
+    const auto settings = [](bool corners, bool linked, int x, int y) {
+        PictureSettings settings{.source = "red.png", .mapLinked = linked, .x = x, .y = y};
+        if (corners) settings.operation = Op::ShowCorners;
+        settings.corners = {{{x, y}, {x + 100, y}, {x, y + 50}, {x + 100, y + 50}}};
+        return settings;
+    };
+    for (int round = 0; round < 64; ++round) {
+        const bool fromCorners = round & 1, wasLinked = round & 2, toCorners = round & 4, isLinked = round & 8;
+        const bool relative = round & 16, loops = round & 32;
+        if (fromCorners && !toCorners && !relative) continue;  // this puts the centre there
+        Clear();
+        LookAtMap(loops ? 600 : 128, 64, loops);
+        Game_Picture& picture = Show(1, settings(fromCorners, wasLinked, 100, 60));
+        if (loops) LookAtMap(10, 64, true);
+        const int x = loops && wasLinked ? 50 : 100;
+        PictureSettings again = settings(toCorners, isLinked, x, 60);
+        again.frames = 4;
+        again.relative = relative;
+        if (relative) again.x = again.y = 0, again.corners = {};
+        Show(1, again);
+        for (int frame = 0; frame < 6; ++frame, Update()) {
+            ASSERT_EQ(place(picture), settings(true, false, x, 60).corners) << "round " << round << " frame " << frame;
+        }
+    }
+}
+
 TEST_F(PictureGeometry, ATextTurnsAboutItsAnchorAndStandsInScreenPixels) {
     screenMetrics.scale = 2;
     Game_Picture& picture =
