@@ -49,8 +49,10 @@ bool IsOnCorners(Point point, const PictureCorners& corners, bool exact) {
     return IsInBox(point, {left, top, right, bottom});
 }
 
-bool IsInTurnedBox(Point point, const PictureBox<double>& box, int angle) {
-    const Point center{std::trunc((box.left + box.right) / 2), std::trunc((box.top + box.bottom) / 2)};
+// Turned about a point of the box, that is given as shares of its size.
+bool IsInTurnedBox(Point point, const PictureBox<double>& box, int angle, Point share) {
+    const Point center{std::trunc(std::lerp(box.left, box.right, share.x)),
+                       std::trunc(std::lerp(box.top, box.bottom, share.y))};
     const Rotation turn(angle);
     const auto turned = [&](double x, double y) {
         const Point way = turn(x - center.x, y - center.y);
@@ -66,7 +68,9 @@ bool IsUnderMouse(Game_Picture& picture) {
     const Point mouse{1.0 * (inputState.mouseX / ScreenScale()), 1.0 * (inputState.mouseY / ScreenScale())};
     const bool exact = GameDataHas(dataVersion::exactMouseHit) && !picture.isShape;
     if (picture.freeTransform) return IsOnCorners(mouse, picture.drawnCorners, exact);
-    return exact && angle != 0 ? IsInTurnedBox(mouse, picture.drawn, angle) : IsInBox(mouse, picture.drawn);
+    if (!exact || angle == 0) return IsInBox(mouse, picture.drawn);
+    const Point turnsAbout = picture.isString ? AnchorShare(picture.anchor) : Point{0.5, 0.5};
+    return IsInTurnedBox(mouse, picture.drawn, angle, turnsAbout);
 }
 
 // From the picture's positions to the screen's.

@@ -146,6 +146,12 @@ private:
     }
 
     // Scaled about the pivot, then shifted.
+    Point DisplaceExactly(double x, double y) const {
+        const auto along = [&](double value, int pivot, int shift) {
+            return value + (value - pivot) * (effects_.pivotScale - 100.0) / 100 + shift;
+        };
+        return {along(x, effects_.pivot.x, effects_.shift.x), along(y, effects_.pivot.y, effects_.shift.y)};
+    }
     PicturePoint<int> Displace(int x, int y) const {
         if (!picture_.effects) return {x, y};
         const auto along = [&](int64_t value, int pivot, int shift) {
@@ -156,10 +162,11 @@ private:
 
     // For what turns: the box that it would fill upright.
     void NoteUprightBox(PicturePoint<int> link) {
-        const Point topLeft = PointAt({0, 0});
-        const double left = topLeft.x + link.x + effects_.shift.x, top = topLeft.y + link.y + effects_.shift.y;
-        picture_.drawn = {left, top, left + picture_.cellWidth * zoom_.x / 100,
-                          top + picture_.cellHeight * zoom_.y / 100};
+        const Point corner = PointAt({0, 0});
+        const double left = corner.x + link.x, top = corner.y + link.y;
+        const Point from = DisplaceExactly(left, top), to = DisplaceExactly(left + picture_.cellWidth * zoom_.x / 100,
+                                                                            top + picture_.cellHeight * zoom_.y / 100);
+        picture_.drawn = {from.x, from.y, to.x, to.y};
     }
 
     PictureBox<int> PlaceBox() {
@@ -230,12 +237,12 @@ private:
         const auto wrap = Wrap(onScreen), scroll = Scroll();
         NoteUprightBox({wrap.x - scroll.x, wrap.y - scroll.y});
 
-        const auto displace = [&](double value, int pivot, int shift) {
-            const double displaced = value + (value - pivot) * (effects_.pivotScale - 100.0) / 100 + shift;
-            return static_cast<float>(std::clamp(displaced, -pixelLimit, pixelLimit) * scale);
+        const auto toScreen = [&](double value) {
+            return static_cast<float>(std::clamp(value, -pixelLimit, pixelLimit) * scale);
         };
-        picture_.textObject->originX = displace(onScreen.x + wrap.x, effects_.pivot.x, effects_.shift.x);
-        picture_.textObject->originY = displace(onScreen.y + wrap.y, effects_.pivot.y, effects_.shift.y);
+        const Point displaced = DisplaceExactly(onScreen.x + wrap.x, onScreen.y + wrap.y);
+        picture_.textObject->originX = toScreen(displaced.x);
+        picture_.textObject->originY = toScreen(displaced.y);
     }
 
     Game_Picture& picture_;

@@ -2,6 +2,8 @@
 
 #include "BasicGameData.h"
 #include "Game_Map.h"
+#include "Game_System.h"
+#include "GlyphCache.h"
 #include "InputState.h"
 #include "PictureTest.h"
 #include "ScreenMetrics.h"
@@ -209,6 +211,41 @@ TEST_F(PictureGeometry, TheMouseIsFoundOnWhatIsDrawn) {
     EXPECT_TRUE(!Hit(10, 10) && Hit(100, 100) && Hit(100, 0) && Hit(60, 130));
     Erase(1);
     EXPECT_FALSE(Hit(100, 100));
+}
+
+TEST_F(PictureGeometry, TheMouseIsFoundOnAllOfATurnedOrZoomedPictureAndNotBesideIt) {
+    SelectDefaultFont();
+    gameSystem.pictureTextSpeed = 1'000'000;
+    LookAtMap(128, 64);
+    constexpr int angles[] = {0, 300, 900, -1350}, anchors = 7, step = 5;
+    for (int round = 0; round < 4 * anchors; ++round) {
+        const bool isText = round % 3 == 0;
+        Clear();
+        Show(1, {.operation = isText ? Op::ShowString : Op::Show,
+                 .source = isText ? "MHMHMH" : "red.png",
+                 .anchor = static_cast<Anchor>(round % anchors),
+                 .mapLinked = round % 2 == 0,
+                 .x = 160,
+                 .y = 120,
+                 .zoomX = 80,
+                 .angle = angles[round % 4]});
+        Effect(1, {Fx::PivotScale, 140, 100, 150});
+        Effect(1, {Fx::Shift, 5, -10});
+        Update();
+        Draw();
+        const TestPicture screen = TakePicture();
+        int hits = 0, missed = 0;
+        for (int y = 0; y < screen.height; y += step) {
+            for (int x = 0; x < screen.width; x += step) {
+                const bool hit = Hit(x, y);
+                hits += hit;
+                missed += !hit && (screen.At(x, y) & 0xFFFFFF) != 0;
+            }
+        }
+        const double expected = Ask(1, Info::Width) * 0.8 * 1.5 * Ask(1, Info::Height) * 1.5 / (step * step);
+        EXPECT_LE(missed, expected * 0.1) << "round " << round;
+        EXPECT_NEAR(hits, expected, expected * 0.2) << "round " << round;
+    }
 }
 
 }  // namespace
