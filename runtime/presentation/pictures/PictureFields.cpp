@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "Escapes.h"
+#include "PictureMove.h"
 #include "SaveDataStream.h"
 #include "SaveVersions.h"
 
@@ -192,6 +193,7 @@ std::unique_ptr<Game_Picture> ReadPictureSave(SaveDataStream& stream) {
     for (PicturePose* end : {&picture->start, &picture->target}) {
         for (int& channel : end->color) channel = std::clamp(channel, -255, 255);
     }
+    if (picture->erasing) HoldPictureAtTarget(*picture);  // older saves don't hold the starts of moves
     picture->shapeFill = picture->shapeFill != 0;
     picture->isString = picture->isString && !picture->isShape;
     picture->freeTransform = picture->freeTransform && picture->IsImage();

@@ -123,7 +123,7 @@ int GetPictureInfo(Game_Picture& picture, PictureInfoKind kind) {
         case Kind::Pattern:
             return picture.patternNo;
         case Kind::Opacity:
-            return now(&PicturePose::opacity);
+            return picture.erasing ? picture.move.Between(picture.target.opacity, 0) : now(&PicturePose::opacity);
         case Kind::Angle:
             return now(&PicturePose::angle);
         case Kind::Zoom:

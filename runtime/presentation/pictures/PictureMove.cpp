@@ -132,10 +132,18 @@ void MovePictureExtended(Game_Picture& picture, const PictureSettings& settings)
     if (StartPictureMove(picture, settings.frames)) picture.freeTransform = true;
 }
 
+void HoldPictureAtTarget(Game_Picture& picture) {
+    const PicturePose& target = picture.target;
+    picture.start = {target.posX,  target.posY,           target.zoomX,       target.zoomY,
+                     target.angle, picture.start.opacity, picture.start.color};
+    picture.startCorners = picture.corners;
+}
+
 void ErasePicture(Game_Picture& picture, const PictureSettings& settings) {
     if (picture.erasing) return;
     picture.erasing = true;
     picture.move.Start(std::max(settings.frames, 0));
+    HoldPictureAtTarget(picture);
     picture.start.color = picture.target.color;
     AimAtColor(picture, settings.color);
     if (settings.frames <= 0) DetachPictureImage(picture);

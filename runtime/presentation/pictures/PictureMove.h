@@ -26,3 +26,7 @@ void AimPictureAtLook(Game_Picture& picture, const PictureSettings& settings);
 // False, after a report, when the image has no cell for the pattern: the frames then stay as they were.
 bool StartPictureMove(Game_Picture& picture, int frames);
 void MeasurePictureText(Game_Picture& picture);
+
+// Ends the way of the running move, but neither its fading nor its change of colour. A picture that is erased stands
+// still there.
+void HoldPictureAtTarget(Game_Picture& picture);

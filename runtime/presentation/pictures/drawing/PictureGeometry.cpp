@@ -253,17 +253,6 @@ private:
     MapView map_;  // at (0, 0) for a picture that isn't linked to it
 };
 
-// An erased picture stands still while it fades, where its last move would have ended.
-void Freeze(Game_Picture& picture) {
-    const PicturePose& target = picture.target;
-    picture.start = {target.posX,  target.posY,           target.zoomX,       target.zoomY,
-                     target.angle, picture.start.opacity, picture.start.color};
-    picture.startCorners = picture.corners;
-}
-
 }  // namespace
 
-PicturePlacement PlacePicture(Game_Picture& picture) {
-    if (picture.erasing) Freeze(picture);
-    return Placer(picture).Place();
-}
+PicturePlacement PlacePicture(Game_Picture& picture) { return Placer(picture).Place(); }

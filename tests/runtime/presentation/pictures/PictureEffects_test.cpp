@@ -127,4 +127,17 @@ TEST_F(PictureEffectsTest, ANewPictureFadesInAtItsPlaceAndALaterCommandStartsWhe
     }
 }
 
+TEST_F(PictureEffectsTest, AFadingPictureTellsWhereItIsAndHowMuchIsLeftOfIt) {
+    Show(1, {.source = "blue.png", .opacity = 200});
+    Change(1, {.operation = Op::Move, .x = 60, .opacity = 200, .zoomX = 50, .zoomY = 50, .angle = 7, .frames = 3});
+    Update(4);
+    Erase(1, 4);
+    for (const int opacity : {200, 150, 100, 50}) {
+        EXPECT_THAT((std::array{Ask(1, Info::Opacity), Ask(1, Info::X), Ask(1, Info::ZoomX), Ask(1, Info::Angle)}),
+                    ElementsAre(opacity, 60, 50, 7));
+        EXPECT_NEAR(Drawn(70, 15), opacity, 2);
+        Update();
+    }
+}
+
 }  // namespace

@@ -127,11 +127,14 @@ TEST_F(PictureSave, AnOlderSaveHoldsNoStartsOfMovesAndMayHoldOldEscapes) {
         Clear();
         Show(1, {.operation = Op::ShowString, .source = old + "red", .x = 100, .frames = 10});
         Show(2, {.source = "red.png", .delay = 9});
+        Show(3, {.source = "red.png", .x = 80});
+        Erase(3, 10);
         Update(5);
         ASSERT_TRUE(Load(Save(version), version));
         EXPECT_EQ(GetPictureSourceText(1), (version < 125 ? today : old) + "red");
         EXPECT_EQ(Ask(1, Info::X), 50);
-        EXPECT_THAT(Numbers(), ElementsAre(1));
+        EXPECT_EQ(Ask(3, Info::X), 80);  // it stands still as it fades
+        EXPECT_THAT(Numbers(), ElementsAre(1, 3));
     }
 }
 
