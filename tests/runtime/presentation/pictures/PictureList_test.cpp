@@ -142,6 +142,20 @@ TEST_F(PictureList, AnErasedPictureWaitsForItsDelayedCommandsWhichAreTracedWhenT
     EXPECT_EQ(GetPictureSourceText(13), "<<NotFound>>");
 }
 
+TEST_F(PictureList, WaitingCommandsOutliveAnEraseUnlessItWaitsLonger) {
+    Show(1);
+    Change(1, {.operation = Op::Move, .x = 50, .delay = 3});
+    Erase(1);
+    Show(1, {.source = "blue.png"});
+    Show(2, {.source = "red.png", .delay = 3});
+    Change(2, {.operation = Op::Erase, .delay = 4});
+    Update(4);
+    EXPECT_EQ(Ask(1, Info::X), 50);
+    EXPECT_THAT(Numbers(), testing::ElementsAre(1, 2));
+    Update();
+    EXPECT_THAT(Numbers(), testing::ElementsAre(1));
+}
+
 TEST_F(PictureList, AMoveDoesNotDisturbAFadingOut) {
     Show(1);
     Erase(1, 10);
