@@ -121,6 +121,15 @@ TEST_F(Heap, AListTakesTheFirstPlaceFromEitherEnd) {
     EXPECT_EQ(world.memory, std::vector<std::byte>(65536)) << "separate tags leave the memory alone";
 }
 
+TEST_F(Heap, PutsABlockInThePlaceOfOneOfItsSizeThatWasJustFreed) {
+    World world;
+    constexpr size_t size = 9000;  // between the sizes at which classes begin
+    MemTag* freed = AllocateMemory(world.heap, size);
+    AllocateMemory(world.heap, size);  // keeps it apart from the rest
+    FreeMemory(freed);
+    EXPECT_EQ(AllocateMemory(world.heap, size), freed);
+}
+
 TEST_F(Heap, RunsOutOfSeparateRecords) {
     World world(HeapMode::SizeClasses, true, 0, 2);
     alignas(16) std::byte more[64];

@@ -90,6 +90,10 @@ void UnlinkFree(LibHeap& heap, MemTag* tag) {
 }
 
 MemTag* FindFreeBlock(const LibHeap& heap, size_t blockSize) {
+    // The class of the size itself has blocks that are too small. But its latest was often freed with this very size.
+    const SizeClass own = ClassOf(blockSize);
+    if (MemTag* latest = heap.freeLists[own.first][own.second]; latest && latest->size >= blockSize) return latest;
+
     // Rounded up to the next class, so that every block of the class found is large enough.
     const size_t classWidth = std::bit_floor(blockSize) / SizeClass::secondLevels;
     auto [first, second] = ClassOf(blockSize + classWidth - 1);

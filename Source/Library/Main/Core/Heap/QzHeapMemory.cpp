@@ -47,7 +47,8 @@ void ReturnPages(HeapMemory memory) {
     if (memory.isProvided) memory.heap->provider->Free(memory.pages);
 }
 
-// A size of a higher class. A search for `size` passes over the blocks of its own class, since some are too small.
+// A size of a higher class. A search for `size` looks at no more than one block of its own class, since some are too
+// small.
 size_t PadToNextClass(size_t size) {
     size_t padded = size;
     while (ClassOf(padded) == ClassOf(size)) padded += std::max(padded / 100, smallestGrowth);
