@@ -144,7 +144,7 @@ std::shared_ptr<const PictureImageEntry> AcquirePictureImage(const std::string& 
 
 void SweepPictureImages() {
     auto& released = pictureImageCache.releasedSources;
-    if (released.empty()) return;
+    if (released.empty()) return LimitUnusedImages();
     for (const auto& picture : pictureList.pictureRecords) {
         if (released.empty()) break;
         if (!picture->erased) released.erase(picture->sourceName);
@@ -153,6 +153,7 @@ void SweepPictureImages() {
         return released.contains(entry->fileName) || (entry->isMovie && IsUnused(entry));
     });
     released.clear();
+    LimitUnusedImages();
 }
 
 void DropUnusedPictureImages() { RemoveEntries(IsUnused); }

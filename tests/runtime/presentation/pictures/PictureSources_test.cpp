@@ -94,14 +94,18 @@ TEST_F(PictureSources, UnusedImagesMakeRoomBeforeAPictureIsRefused) {
 
 TEST_F(PictureSources, UnusedImagesGoWhenTheyHoldMoreThan128Megabytes) {
     Show(1, {.source = "four.png"});
-    for (const int rows : {4096, 4097}) {
-        Show(2);
-        Erase(2);
-        PictureImage& unused = pictureImageCache.entries.find("red.png")->second->image;
-        unused.graphWidth = 8192;
-        unused.graphHeight = rows;
-        Show(3, {.source = "blue.png", .divX = rows % 2 + 1});
-        EXPECT_EQ(pictureImageCache.entries.contains("red.png"), rows == 4096);
+    const std::function<void()> occasions[] = {
+        [] { Update(); }, [divX = 1]() mutable { Show(3, {.source = "blue.png", .divX = divX++}); }};
+    for (const auto& occasion : occasions) {
+        for (const int rows : {4096, 4097}) {
+            Show(2);
+            Erase(2);
+            PictureImage& unused = pictureImageCache.entries.find("red.png")->second->image;
+            unused.graphWidth = 8192;
+            unused.graphHeight = rows;
+            occasion();
+            EXPECT_EQ(pictureImageCache.entries.contains("red.png"), rows == 4096);
+        }
     }
     EXPECT_EQ(Drawn(5, 5), blue);
     Erase(3);
