@@ -13,6 +13,7 @@
 #include "ScreenMetrics.h"
 #include "SoftwareScreen.h"
 #include "TileValue.h"
+#include "Transition.h"
 
 // A screen of 640 x 480 full of ground, with autotiles, upright tiles, treetops and some thirty characters: drawn as
 // the map scene, and as nothing but the copies of the pictures that can be seen, from a list that is ready.
@@ -127,6 +128,22 @@ void BareCopies(benchmark::State& state, int side) {
         for (const Copy& copy : sprites) qz::DrawGraphAt(copy.x, copy.y, copy.graph, true);
     }
 }
+
+// A transition is set again in every frame, with a rule image as large as a screen can be.
+void SetTransition(benchmark::State& state, bool again) {
+    const Scene scene(30);
+    WriteImage("rule.png", 1920, 1080);
+    ResizeDbType(systemDatabase, systemType::transitions, 1);
+    SetDbString(systemDatabase, systemType::transitions, 0, 0, "rule.png");
+    ChooseTransition({.imageId = 0});
+    for (auto _ : state) {
+        if (again) ChooseTransition({.imageId = 0});
+        DrawMapScene();
+    }
+    DeleteTransitionGraphics();
+}
+BENCHMARK_CAPTURE(SetTransition, , true)->Name("SameTransition/ours");
+BENCHMARK_CAPTURE(SetTransition, , false)->Name("SameTransition/a frame without it");
 
 BENCHMARK_CAPTURE(OurScene, , 500)->Name("MapScene/ours");
 BENCHMARK_CAPTURE(BareCopies, , 500)->Name("MapScene/bare copies");

@@ -71,13 +71,16 @@ void CreateTransitionScreens() {
 
 void LoadTransitionImage(int imageId, int length, bool holds) {
     if (imageId != reloadTransitionImage) {
-        transition.ruleImageFileName.clear();
-        if (imageId >= 0) {
-            const std::string name = GetDbString(systemDatabase, systemType::transitions, imageId, 0);
-            transition.ruleImageFileName = ResolveDataFile(name).value_or("");
-        }
         transition.loadedLength = std::max(length, 0);
         transition.holds = holds;
+        std::string fileName;
+        if (imageId >= 0) {
+            const std::string name = GetDbString(systemDatabase, systemType::transitions, imageId, 0);
+            fileName = ResolveDataFile(name).value_or("");
+        }
+        // Games set the same image again before each transition.
+        if (transition.loadedRuleImage > 0 && fileName == transition.ruleImageFileName) return;
+        transition.ruleImageFileName = fileName;
     }
     LoadRuleImage();
 }

@@ -187,6 +187,15 @@ TEST_F(ScreenEffectsTest, ATransitionCountsDownHoldsAndKeepsItsImageToItsEnd) {
     EXPECT_EQ(qz::GetGraphHandleCount(), graphs);
 }
 
+TEST_F(ScreenEffectsTest, TheSameRuleImageIsNotLoadedAgain) {
+    LoadTransitionImage(0, 6, true);
+    const int image = screenState.transition.loadedRuleImage;
+    LoadTransitionImage(0, 30, false);
+    EXPECT_EQ(screenState.transition.loadedRuleImage, image);
+    EXPECT_EQ(screenState.transition.loadedLength, 30);
+    EXPECT_FALSE(screenState.transition.holds);
+}
+
 TEST_F(ScreenEffectsTest, PreparingDuringATransitionDoesNotStopTheScreenForEver) {
     const TestPicture day = Run(1);
     StartTransition();
