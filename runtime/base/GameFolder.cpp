@@ -18,8 +18,8 @@ std::optional<std::string> Resolve(const std::string& folder, std::string_view n
     return std::nullopt;
 }
 
-std::optional<FileBytes> ReadWhole(const std::optional<std::string>& path) {
-    const int64_t size = path ? qz::GetFileSizeByPath(path->c_str()) : -1;
+std::optional<FileBytes> Read(const std::optional<std::string>& path, int64_t mostBytes = INT64_MAX) {
+    const int64_t size = path ? std::min(qz::GetFileSizeByPath(path->c_str()), mostBytes) : -1;
     const int file = size >= 0 && size <= largestFile ? qz::OpenFileRead(path->c_str()) : 0;
     if (file == 0) return std::nullopt;
     FileBytes bytes(size);
@@ -51,8 +51,11 @@ bool StaysInGameFolder(std::string_view name) {
 std::optional<std::string> ResolveGameFile(std::string_view name) { return Resolve(gameFolders.game, name); }
 std::optional<std::string> ResolveDataFile(std::string_view name) { return Resolve(DataPath(), name); }
 
-std::optional<FileBytes> ReadGameFile(std::string_view name) { return ReadWhole(ResolveGameFile(name)); }
-std::optional<FileBytes> ReadDataFile(std::string_view name) { return ReadWhole(ResolveDataFile(name)); }
+std::optional<FileBytes> ReadGameFile(std::string_view name) { return Read(ResolveGameFile(name)); }
+std::optional<FileBytes> ReadDataFile(std::string_view name) { return Read(ResolveDataFile(name)); }
+std::optional<FileBytes> ReadStartOfDataFile(std::string_view name, int64_t mostBytes) {
+    return Read(ResolveDataFile(name), mostBytes);
+}
 
 bool GameFileExists(std::string_view name) { return Exists(gameFolders.game, name); }
 bool DataFileExists(std::string_view name) { return Exists(DataPath(), name); }

@@ -36,10 +36,12 @@ bool ClaimGameFolder();
 std::optional<std::string> ResolveGameFile(std::string_view name);
 std::optional<std::string> ResolveDataFile(std::string_view name);
 
-// The whole file. Nothing when the name is refused as above, and, without a word, when the file can't be read.
+// The whole file, or its start. Nothing when the name is refused as above, and, without a word, when the file can't be
+// read.
 using FileBytes = std::vector<uint8_t>;
 std::optional<FileBytes> ReadGameFile(std::string_view name);
 std::optional<FileBytes> ReadDataFile(std::string_view name);
+std::optional<FileBytes> ReadStartOfDataFile(std::string_view name, int64_t mostBytes);
 
 // None of the following reports anything.
 

@@ -24,9 +24,10 @@ int SetSoundLoadIgnoreLoopTags(bool ignore);  // those inside the file, and a "_
 // new stream shares, so that only one of them plays at a time. The image is not needed afterwards.
 int LoadSoundFromMemoryImage(const void* image, size_t size, int bufferCount = 3, int ringHost = -1);
 
-// A stream sound: read from the file as it plays when the name ends in "wav", else kept in memory.
-int LoadBgmFile(const char* name);
-int LoadBgmFileW(const char16_t* name);
+// A stream sound: read from the file as it plays when the name ends in "wav", else kept in memory. `readsLoopText`: a
+// "_loop.txt" beside it gives its loop.
+int LoadBgmFile(const char* name, bool readsLoopText = true);
+int LoadBgmFileW(const char16_t* name, bool readsLoopText = true);
 
 // A new handle with the samples of a normal sound, and a volume, pan and frequency of its own.
 int DuplicateSoundHandle(int source, int bufferCount = 1);

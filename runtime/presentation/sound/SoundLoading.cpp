@@ -29,6 +29,13 @@ bool IsMidiName(std::string_view name) {
     return ContainsAny(name.substr(name.size() - std::min(name.size(), endingSize)), {".mid", ".MID"});
 }
 
+constexpr size_t scannedBytes = 1000;  // comments begin within so much of a file
+
+// Tracks in WAVE files are large, and are read as they play.
+bool PlaysFromFile(SoundType type, const std::string& name) {
+    return type != SoundType::Se && AsciiLowerCase(name).ends_with("wav");
+}
+
 // Effects of other channels than 0 stay loaded when they have played, since games play them again and again: up to
 // 64 MB of them in stereo.
 void LimitLoadedEffects() {
@@ -41,13 +48,15 @@ void LimitLoadedEffects() {
     }
 }
 
-// The handle, or 0. Tracks are decoded as they play; effects are decoded now, and never loop.
+// The handle, or 0. Tracks are decoded as they play; effects are decoded now, and never loop. `image` is what
+// ReadSoundFile gave.
 int CreateSound(SoundType type, const std::string& name, const FileBytes& image) {
     const bool isEffect = type == SoundType::Se;
     if (isEffect) LimitLoadedEffects();
     qz::SetSoundLoadDataType(isEffect ? qz::SoundDataType::Decoded : qz::SoundDataType::Image);
     qz::SetSoundLoadIgnoreLoopTags(isEffect);
-    const int handle = qz::LoadSoundFromMemoryImage(image.data(), image.size());
+    const int handle = PlaysFromFile(type, name) ? qz::LoadBgmFile((DataPath() + name).c_str(), false)
+                                                 : qz::LoadSoundFromMemoryImage(image.data(), image.size());
     if (handle < 0) {
         HintAtEvent(FormatBuiltinText(text::hintUndecodableSound, DataFolder() + name));
         return 0;
@@ -67,10 +76,11 @@ void AddMidiSong(int row, const FileBytes& image) {
     if (midiPlayer) midiPlayer->GGS4AddListFromMemory(image.data(), ClampToInt(std::ssize(image)), 1, MidiKeyOf(row));
 }
 
-// Nothing, after one error box, when the name leaves the game's folder or `reportMissing` had to be called.
+// The file, or of one that is read as it plays only the part with the comments. Nothing, after one error box, when the
+// name leaves the game's folder or `reportMissing` had to be called.
 template <class Report>
-std::optional<FileBytes> ReadSoundFile(const std::string& name, Report reportMissing) {
-    auto image = ReadDataFile(name);
+std::optional<FileBytes> ReadSoundFile(SoundType type, const std::string& name, Report reportMissing) {
+    auto image = PlaysFromFile(type, name) ? ReadStartOfDataFile(name, 2 * scannedBytes) : ReadDataFile(name);
     if (!image && StaysInGameFolder(name)) reportMissing();
     return image;
 }
@@ -88,20 +98,19 @@ void ReportMisplacedMidi(SoundType type, const std::string& name) {
                  name, FormatEventLocation());
 }
 
-std::optional<FileBytes> ReadNamedSoundFile(const std::string& name) {
+std::optional<FileBytes> ReadNamedSoundFile(SoundType type, const std::string& name) {
     const std::string fullName = DataFolder() + name;
     if (ContainsAny(fullName, {".png", ".PNG", ".jpg", ".JPG"})) {
         ShowErrorBox(GetBuiltinText(text::soundReadErrorMayCrash),
                      FormatBuiltinText(text::soundFileMayBeImage, fullName), FormatEventLocation());
     }
-    return ReadSoundFile(name, [&] {
+    return ReadSoundFile(type, name, [&] {
         ShowErrorBox(GetBuiltinText(text::soundReadErrorTitle), FormatBuiltinText(text::soundFileIsMissing, fullName));
     });
 }
 
 // The value of the last comment with this key that begins near the start of the file; 0 without one.
 int FindCommentNumber(std::string_view file, std::string_view key) {
-    constexpr size_t scannedBytes = 1000;
     const size_t found = file.rfind(key, scannedBytes - 1);
     if (found == file.npos) return 0;
     const std::string_view value = file.substr(found + key.size());
@@ -137,7 +146,7 @@ void PrepareSoundTables() {
         const std::string name = RowFileName(SoundType::Bgm, row);
         if (!IsMidiName(name)) continue;
         soundManager.bgmRowIsMidi[row] = MidiRow::Missing;
-        const auto image = ReadSoundFile(name, [&] {
+        const auto image = ReadSoundFile(SoundType::Bgm, name, [&] {
             ShowErrorBox(GetBuiltinText(text::midiReadErrorTitle),
                          FormatBuiltinText(text::midiFileIsMissing, SoundDbType(SoundType::Bgm), row, name));
         });
@@ -149,7 +158,7 @@ bool LoadSoundFromDb(SoundType type, int row) {
     if (row < 0 || row >= RegularRowCount(type) || !IsSoundTypeOn(type) || FindRowHandle(type, row) != 0) return true;
     const std::string name = RowFileName(type, row);
     if (type == SoundType::Bgm && IsMidiName(name)) return false;
-    const auto image = ReadSoundFile(name, [&] { ReportMissingRowFile(type, row, name); });
+    const auto image = ReadSoundFile(type, name, [&] { ReportMissingRowFile(type, row, name); });
     if (!image) return false;
     if (IsMidiName(name)) {
         ReportMisplacedMidi(type, name);
@@ -167,7 +176,7 @@ void LoadSoundFile(SoundType type, int row, const std::string& name) {
         midiPlayer->GGS4DeleteListItem(MidiKeyOf(row));
     }
     if (!IsSoundTypeOn(type) || FindFileHandle(type, name) != 0) return;
-    const auto image = ReadNamedSoundFile(name);
+    const auto image = ReadNamedSoundFile(type, name);
     if (!image) return;
     if (isMusic && IsMidiName(name)) return AddMidiSong(row, *image);
     const int handle = CreateSound(type, name, *image);

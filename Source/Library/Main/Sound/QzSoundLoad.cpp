@@ -89,7 +89,8 @@ int FinishLoad(const SoundLoadParams& params, SoundHandle& sound) {
 int LoadSoundFileCore(SoundLoadParams params, SoundHandle& sound, const std::u16string& path, int bufferCount,
                       int ringHost) {
     bufferCount = std::min(bufferCount, maxSoundBuffers);
-    const auto loop = params.WantsFileLoop() ? ReadLoopTextFile(MakeLoopTextFileName(path)) : std::nullopt;
+    const bool readsLoopText = params.readsLoopText && params.WantsFileLoop();
+    const auto loop = readsLoopText ? ReadLoopTextFile(MakeLoopTextFileName(path)) : std::nullopt;
     if (loop) {
         params.loopSamples = *loop;
         if (params.dataType == SoundDataType::Decoded) params.dataType = SoundDataType::Image;
@@ -163,13 +164,16 @@ int LoadSoundFromMemoryImage(const void* image, size_t size, int bufferCount, in
                                     ringHost, GetUseAsyncLoadFlag());
 }
 
-int LoadBgmFile(const char* name) { return LoadBgmFileW(NarrowToWide(name).c_str()); }
+int LoadBgmFile(const char* name, bool readsLoopText) {
+    return LoadBgmFileW(NarrowToWide(name).c_str(), readsLoopText);
+}
 
-int LoadBgmFileW(const char16_t* name) {
+int LoadBgmFileW(const char16_t* name, bool readsLoopText) {
     const std::u16string path = name;
     const bool isWave = path.size() >= 3 && CharCodeStrCmpI(charCode::wide, name + path.size() - 3, u"wav") == 0;
     SoundLoadParams params = FillSoundLoadParams();
     params.dataType = isWave ? SoundDataType::File : SoundDataType::Image;
+    params.readsLoopText = readsLoopText;
     return LoadSoundFileWithParams(params, path, 1, -1, GetUseAsyncLoadFlag());
 }
 

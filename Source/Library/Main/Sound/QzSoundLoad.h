@@ -18,6 +18,7 @@ struct SoundLoadParams {
     LoopArea loopTime;                 // in milliseconds; it takes precedence over `loopSamples`
     LoopArea loopSamples;              // with neither of them set, the file's own loop is used
     bool ignoreLoopTags = false;
+    bool readsLoopText = true;  // "_loop.txt" beside a file
     SoundDecoderOptions decoder;
 
     bool Reshapes() const { return pitchRate || stretchRate; }

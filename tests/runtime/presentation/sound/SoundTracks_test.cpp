@@ -73,6 +73,7 @@ TEST_F(SoundTracksTest, FollowsThePlayersVolumeAndTheAgeOfTheGame) {
 TEST_F(SoundTracksTest, BeginsAndLoopsWhereTheRowOrTheFileSays) {
     Ramp("tagged.wav", 16000, "LOOPSTART=1 LOOPSTART=4000 LOOPLENGTH=4000");
     Ramp("late.wav", 16000, std::string(1000, ' ') + "LOOPSTART=4000");
+    Write("Data/late_loop.txt", "LOOPSTART=4000\nLOOPLENGTH=5000"s);  // means nothing to a game
     const struct {
         SoundType type;
         const char* file;
@@ -96,6 +97,16 @@ TEST_F(SoundTracksTest, BeginsAndLoopsWhereTheRowOrTheFileSays) {
     PlayFile(bgs, "tagged.wav");
     HandOutput::Hear(18000);
     EXPECT_EQ(GetTrackPosition(bgs), 750);
+}
+
+TEST_F(SoundTracksTest, ReadsAWaveFileAsItPlaysHoweverLongItIs) {
+    constexpr int seconds = 70'000;
+    Write("Data/long.wav", wave::Riff(wave::FormatChunk() + wave::Chunk("data", {}, seconds * 16'000)));
+    std::filesystem::resize_file("Data/long.wav", 44 + seconds * int64_t{16'000});
+    for (const SoundType type : {bgm, bgs}) {
+        PlayFile(type, "long.wav");
+        EXPECT_EQ(GetTrackLength(type), seconds * 1000);
+    }
 }
 
 TEST_F(SoundTracksTest, PlaysFilesThroughTheSpareRows) {
