@@ -46,13 +46,16 @@ void ForEachArchive(const auto& use) {
     }
 }
 
-void PreloadArchives() {
-    int64_t budget = std::min(FreeMegabytes() * megabyte / 100 * preloadPercent, largestPreloadBudget);
+int64_t PreloadArchives() {
+    const int64_t budget = std::min(FreeMegabytes() * megabyte / 100 * preloadPercent, largestPreloadBudget);
+    int64_t taken = 0;
     ForEachArchive([&](const std::string& path, int64_t size) {
-        if (size >= largestPreloadedArchive || size > budget || qz::PreloadArchive(path.c_str()) != 0) return;
-        budget -= size;
+        const bool fits = size < largestPreloadedArchive && size <= budget - taken;
+        if (!fits || qz::PreloadArchive(path.c_str(), true) != 0) return;
+        taken += size;
         preloadedArchives.push_back(path);
     });
+    return taken;
 }
 
 }  // namespace
@@ -79,9 +82,9 @@ bool CheckArchives() {
     return readable;
 }
 
-void OpenGameResources() {
+int OpenGameResources() {
     RegisterFonts();
-    PreloadArchives();
+    return static_cast<int>(PreloadArchives() / megabyte);
 }
 
 void CloseGameResources() {

@@ -8,6 +8,7 @@ bool FindGameData();
 // False, after a message that names it, when one of the game's archives can't be opened.
 bool CheckArchives();
 
-// Once the library runs: registers the fonts, and reads the smaller archives into memory.
-void OpenGameResources();
+// Once the library runs: registers the fonts, and begins to read the smaller archives into memory. Gives how many
+// megabytes they will take there, while the game goes on.
+int OpenGameResources();
 void CloseGameResources();

@@ -103,13 +103,12 @@ bool StartLibrary() {
 
 void StartServices(const CommandLine& commandLine) {
     InstallErrorBox();
-    OpenGameResources();
+    StartWatchdog(UsualMemoryBudget() + OpenGameResources());
     if (commandLine.debugWindow && iniSettings.windowed) OpenDebugWindow();
     if (basicGameData.usesMidi && !LoadMidiPlayer(gameFolders.game)) {
         ShowSystemMessage(GetBuiltinText(text::initializationFailedTitle), GetBuiltinText(text::midiPlayerIsMissing));
     }
     InstallRestoreHandler();
-    StartWatchdog(UsualMemoryBudget());
     SetRandomSeed(static_cast<int32_t>(qz::GetMicrosecondCount()));
 }
 
