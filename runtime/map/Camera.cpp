@@ -17,9 +17,9 @@ void Follow(const CharacterAxis& axis, int from, int cameraOffset) {
     const MapAxis map = axis.OfMap();
     int& display = gameMap.*axis.display;
     const int moved = gamePlayer.*axis.real - from;
-    int distance = gamePlayer.*axis.real - display;
-    if (map.loops && distance < 0) distance = OnRing(distance, map.Quarters());
-    if (moved != 0 && SignOf(moved) == SignOf(distance - RestingDistance(map, cameraOffset))) {
+    int64_t beyond = gamePlayer.*axis.real - display - RestingDistance(map, cameraOffset);
+    if (map.loops) beyond = OnRing(beyond + map.Quarters() / 2, map.Quarters()) - map.Quarters() / 2;  // the short way
+    if (moved != 0 && SignOf(moved) == SignOf(beyond)) {
         display = map.Scrolled(display, moved);
     }
 }

@@ -189,6 +189,24 @@ TEST_F(PlayerTest, TheCameraFollowsFromTheMiddleToTheEdge) {
     EXPECT_EQ(gamePlayer.GetScreenX(true), 320);
 }
 
+TEST_F(PlayerTest, TheCameraTakesAPlayerWhoHasLeftTheScreenBackToItsMiddle) {
+    for (const int looping : {0, 3}) {
+        for (const int direction : {2, 4, 6, 8}) {
+            TextMap map(60, 50);
+            map.playerX = 30;
+            map.playerY = 25;
+            map.looping = looping;
+            map.Enter();
+            constexpr int steps = 24, distance = steps * 16 * quartersPerPixel;
+            gameMap.StartMapScroll(DeltaX(direction) * distance, DeltaY(direction) * distance, Game_Map::scrollAtOnce);
+            StepFrames();
+            WalkByKeys(std::string(steps + 4, static_cast<char>('0' + direction)));
+            EXPECT_EQ((Cell{gamePlayer.GetScreenX(true), gamePlayer.GetScreenY(true)}), (Cell{320, 256}))
+                << "looping " << looping << ", direction " << direction;
+        }
+    }
+}
+
 TEST_F(PlayerTest, NothingJumpsOnTheScreenAtTheSeamOfALoopingMap) {
     TextMap map(22, 17);
     map.looping = 3;
