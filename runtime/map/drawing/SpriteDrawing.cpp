@@ -104,8 +104,16 @@ qz::BlendMode BlendOf(const Game_Character& character) {
     return modes[HasIndex(modes, character.blendMode) ? character.blendMode : 0];
 }
 
-void SetBrightness(int base, const std::array<int, 3>& effect) {
-    const auto part = [&](int index) { return std::clamp(base + effect[index], 0, full); };
+// On top of the tone's darkness.
+void Darken(const std::array<int, 3>& effect) {
+    std::array<int, 3> brightness;
+    qz::GetBrightColor(&brightness[0], &brightness[1], &brightness[2]);
+    const auto part = [&](int index) { return brightness[index] * std::clamp(full + effect[index], 0, full) / full; };
+    qz::SetBrightColor(part(0), part(1), part(2));
+}
+
+void ShowOnlyWhatIsAdded(const std::array<int, 3>& effect) {
+    const auto part = [&](int index) { return std::clamp(effect[index], 0, full); };
     qz::SetBrightColor(part(0), part(1), part(2));
 }
 
@@ -178,10 +186,10 @@ void Game_CharacterSprite::DrawCharacterSprite(Game_Character& character) {
 
     // What the effect takes away darkens the figure; what it adds is a second one on top.
     const auto effect = ColorEffectOf(character);
-    if (effect) SetBrightness(full, *effect);
+    if (effect) Darken(*effect);
     drawFigure(BlendOf(character));
     if (!effect) return;
-    SetBrightness(0, *effect);
+    ShowOnlyWhatIsAdded(*effect);
     qz::ChangeDrawBlendMode(qz::BlendMode::Add, full);
     drawFigure(qz::BlendMode::Add);
     ApplyScreenTone(TonePass::Brightness);

@@ -74,6 +74,19 @@ TEST_F(SpriteTest, EveryEffectLooksRightOnGrassAndInABush) {
     EXPECT_TRUE(LooksLike(Draw(), TEST_DATA "/looks.png"));
 }
 
+TEST_F(SpriteTest, ByNightAFlashTakesFromTheNightsLightOrAddsToIt) {
+    ShowMap({"..."}, {Figure(0, 1, 0, "white$.png")});
+    StartScreenTone({-127, -127, -127}, 0);
+    Update(2);
+    gameMap.events[0].flash.left = gameMap.events[0].flash.total = 1;
+    for (const auto& [flash, seen] : {std::pair{0x003264, 0xFF004080u}, {0x646482, 0xFF8080CCu}}) {
+        gameMap.events[0].flashColor = flash;
+        const uint32_t color = Draw().At(24, 8);
+        for (const int shift : {0, 8, 16})
+            EXPECT_NEAR(color >> shift & 255, seen >> shift & 255, 2) << std::hex << color;
+    }
+}
+
 TEST_F(SpriteTest, BadImagesAreReportedOnceAndCanBeReplaced) {
     ShowMap({"...", "..."}, {Figure(0, 0, 1), Figure(1, 1, 1, "")});
     const TestPicture before = Draw();
