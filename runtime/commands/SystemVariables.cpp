@@ -59,9 +59,7 @@ void StorePadCode(int key, int32_t code) {
 }
 
 // The display origin runs on beyond the edge of a looping map.
-int PixelOnMap(const MapAxis& axis, int display) {
-    return (axis.loops ? OnRing(display, axis.Quarters()) : display) / quartersPerPixel;
-}
+int PixelOnMap(const MapAxis& axis, int display) { return axis.OnFirstLap(display) / quartersPerPixel; }
 
 void StoreVolume(int& field, int32_t percent, SoundType track) {
     field = percent;

@@ -58,6 +58,9 @@ struct MapAxis {
         return distance;
     }
 
+    // The display origin as it is on the first lap of a looping map, which it leaves on either side.
+    int OnFirstLap(int display) const { return loops ? OnRing(display, Quarters()) : display; }
+
     // The display origin moved by quarter pixels. It stops at the edges. On a looping map it goes around when it moves
     // back, and runs on when it moves forward.
     int Scrolled(int display, int64_t distance) const {

@@ -8,8 +8,8 @@
 MapView GetMapView() {
     return {
         .mapId = gameMap.mapId,
-        .displayX = gameMap.displayX,
-        .displayY = gameMap.displayY,
+        .displayX = gameMap.AxisX().OnFirstLap(gameMap.displayX),
+        .displayY = gameMap.AxisY().OnFirstLap(gameMap.displayY),
         .width = gameMap.GetMapWidth() * TileSize(),
         .height = gameMap.GetMapHeight() * TileSize(),
         .loopsX = gameMap.loopX,

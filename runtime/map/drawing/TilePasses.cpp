@@ -27,7 +27,8 @@ int TilePasses::Axis::TileAt(int cell) const {
 
 TilePasses::TilePasses(const Game_Tileset& tileset)
     : chips_(CachedGraphicAt(tileset.baseEntry)),
-      columns_(gameMap.AxisX(), int64_t{gameMap.displayX / quartersPerPixel} - gameMap.shakeOffsetX),
+      columns_(gameMap.AxisX(),
+               int64_t{gameMap.AxisX().OnFirstLap(gameMap.displayX) / quartersPerPixel} - gameMap.shakeOffsetX),
       rows_(gameMap.AxisY(), int64_t{ScrollY()} - gameMap.shakeOffsetY) {
     if (zoom_.ShowsNothing()) return;
     for (int id = 0; id < firstChipId; ++id) autotiles_[id] = {&tileset.Autotile(id), tileset.CurrentAutotileFrame(id)};
@@ -39,10 +40,7 @@ TilePasses::TilePasses(const Game_Tileset& tileset)
     if (zoom_.percent < MapZoom::normal) SortRow(rows_.end, AmongCharacters, AboveCharacters);
 }
 
-int TilePasses::ScrollY() {
-    const int scroll = gameMap.displayY / quartersPerPixel;
-    return gameMap.loopY ? FloorRemainder(scroll, gameMap.AxisY().Pixels()) : scroll;
-}
+int TilePasses::ScrollY() { return gameMap.AxisY().OnFirstLap(gameMap.displayY) / quartersPerPixel; }
 
 // A tile without an image doesn't put those above it off to a later pass.
 void TilePasses::SortRow(int row, DrawClass firstPass, DrawClass lastPass) {

@@ -3,6 +3,7 @@
 #include "InputState.h"
 #include "MaskScreens.h"
 #include "Movement.h"
+#include "PictureList.h"
 #include "RandomSource.h"
 #include "RunState.h"
 #include "SceneTest.h"
@@ -86,7 +87,7 @@ TEST_F(SceneTest, ZoomShakeLoopsFogAndToneLookRight) {
     EXPECT_TRUE(LooksLike(Sheet(pictures, 3), TEST_DATA "/views.png"));
 }
 
-// Wherever the screen lies, also with wide figures at its edges.
+// Wherever the screen lies to a quarter of a pixel, also with wide figures at its edges and a picture on the ground.
 TEST_F(SceneTest, ALoopingMapLooksLikeItsLapsSideBySide) {
     constexpr int columns = 12, rows = 9, laps = 4;
     Paint("wide$.png", 3 * tile, 5, [](int x, int) { return red + x * 5; });
@@ -105,10 +106,19 @@ TEST_F(SceneTest, ALoopingMapLooksLikeItsLapsSideBySide) {
                                          row % 3 ? "friend.png" : "wide$.png"));
             }
             ShowMap(map, figures);
+            for (int copy = 0; copy < copies; ++copy) {
+                ShowPictures(-1 - copy, -1 - copy,
+                             {.source = "white$.png",
+                              .mapLinked = true,
+                              .x = (copy % laps * columns + 5) * tile,
+                              .y = (copy / laps * rows + 4) * tile});
+            }
             gameMap.loopX = gameMap.loopY = copies == 1;
-            gameMap.displayX = fromX * quartersPerPixel;
-            gameMap.displayY = fromY * quartersPerPixel;
-            return Draw();
+            gameMap.displayX = fromX * quartersPerPixel + round % quartersPerPixel;
+            gameMap.displayY = fromY * quartersPerPixel + round / 4 % quartersPerPixel;
+            const TestPicture drawn = Draw();
+            ClearPictures(pictureList, true);
+            return drawn;
         };
         EXPECT_TRUE(view(garden, 1, left - columns * tile / 2, top - rows * tile / 2) ==
                     view(unrolled, laps * laps, left + columns * tile / 2, top + rows * tile / 2))
