@@ -94,7 +94,8 @@ private:
         }
     }
 
-    // Every frame reads the text from its start, so a code that waits remembers that it has had its turn.
+    // Every frame reads the text from its start, so a code that waits remembers that it has had its turn. A text that
+    // appears at once never waits.
     void HandleTiming(const Escape& escape) {
         using enum EscapeCode;
         if (escape.code == InstantOn || escape.code == InstantOff) {
@@ -102,10 +103,10 @@ private:
         } else if (escape.code == Speed) {
             const bool asksForDefault = escape.value == defaultSpeedArgument || escape.value == 0;
             text_.speed = std::max(asksForDefault ? gameSystem.pictureTextSpeed : escape.value, 1);
-        } else if (escape.code == Pause && text_.pausePosition < position_) {
+        } else if (escape.code == Pause && !text_.instant && text_.pausePosition < position_) {
             text_.pauseFrames = framesOfAPause;
             text_.pausePosition = position_;
-        } else if (escape.code == KeyWait && text_.keyWaitPosition < position_) {
+        } else if (escape.code == KeyWait && !text_.instant && text_.keyWaitPosition < position_) {
             text_.keyWait = true;
             text_.keyWaitPosition = position_;
         } else if (escape.code == AutoClose) {

@@ -73,6 +73,12 @@ TEST_F(TextRenderer, RevealsAtItsSpeedAndPausesOnce) {
     EXPECT_EQ(framesToShow("AB\\.CDEF", 30), 3 + 8);
 }
 
+TEST_F(TextRenderer, ShowsATextThatAppearsAtOncePastItsPausesAndKeyWaits) {
+    Game_TextObject waiting = LaidOut("\\!A\\.B\nC"), plain = LaidOut("AB\nC");
+    EXPECT_TRUE(Drawn(waiting) == Drawn(plain));
+    EXPECT_FALSE(waiting.keyWait || waiting.pauseFrames > 0);
+}
+
 TEST_F(TextRenderer, ShowsPartsOfImages) {
     const auto tileAt = [](int column, int row) {
         Wipe();
