@@ -23,12 +23,12 @@ public:
 
     // False when it has stopped before the end.
     bool ReadAll() {
-        while (!AtEnd() && !(text_.pauseFrames > 0 && text_.pausePosition <= position_)) {
+        while (!AtEnd() && !(timed_ && text_.pauseFrames > 0 && text_.pausePosition <= position_)) {
             const std::string_view character = TakeCharacter();
             text_.escapeByteCount += std::max(static_cast<int>(character.size()) - 2, 0);
             if (instant_) RevealUpTo(position_ - text_.escapeByteCount);
             if (timed_ && position_ > RevealedBytes()) return false;
-            if (text_.keyWait && text_.keyWaitPosition < position_) return false;
+            if (timed_ && text_.keyWait && text_.keyWaitPosition < position_) return false;
 
             if (character[0] == escapeLead) {
                 Handle(TakeRestOfEscape());

@@ -79,6 +79,17 @@ TEST_F(TextRenderer, ShowsATextThatAppearsAtOncePastItsPausesAndKeyWaits) {
     EXPECT_FALSE(waiting.keyWait || waiting.pauseFrames > 0);
 }
 
+TEST_F(TextRenderer, MeasuresAllOfATextThatWaits) {
+    for (const char* source : {"small\\.\\f[44]BIG", "small\\!\\f[44]BIG"}) {
+        Game_TextObject text{.sourceText = ExpandControlCodes({}, source), .speed = 3000};
+        const TextSize size = MeasureText(text);
+        text.Reveal();
+        RenderText(text, TextPass::Draw);
+        ASSERT_TRUE(text.keyWait || text.pauseFrames > 0);
+        EXPECT_EQ(MeasureText(text), size);
+    }
+}
+
 TEST_F(TextRenderer, ShowsPartsOfImages) {
     const auto tileAt = [](int column, int row) {
         Wipe();
