@@ -38,7 +38,7 @@ public:
                 pen_.PutCharacter(character);
             }
         }
-        return AtEnd();
+        return AtEnd() && !endsInRuby_;
     }
 
 private:
@@ -151,7 +151,8 @@ private:
     bool ReadRubyBase(bool onlyRevealed) {
         while (!AtEnd()) {
             const std::string_view character = TakeCharacter();
-            if (onlyRevealed && position_ >= RevealedBytes()) break;
+            endsInRuby_ = onlyRevealed && position_ >= RevealedBytes();
+            if (endsInRuby_) return false;
             if (character == ",") return true;
             if (character[0] != escapeLead) {
                 pen_.PutBaseCharacter(character[0] == '\0' ? "\\" : character);
@@ -169,7 +170,8 @@ private:
     const bool timed_;  // the pass ends where the revealed text does, and obeys the codes that wait
     TextPen pen_;
     int position_ = 0;
-    bool instant_ = false;
+    bool instant_ = false;     // between the codes that make it so
+    bool endsInRuby_ = false;  // only a part of a ruby's base is revealed
 };
 
 }  // namespace

@@ -213,6 +213,19 @@ TEST_F(Windows, AFastMessageIsNotFinishedBeforeItsLastPauseOrKeyWait) {
     EXPECT_TRUE(choiceWindow.open);
 }
 
+TEST_F(Windows, AMessageIsNotFinishedInTheMiddleOfARuby) {
+    gameSystem.messages.speed = 600;
+    for (int before = 0; before < 20; ++before) {  // characters: the first frames show twenty more each
+        Start({Message(std::string(before, 'A') + "\\r[漢字,かんじ]\\!"), Choice({"Yes"}, {})});
+        for (int frame = 0; frame < 10; ++frame) {
+            Step();
+            EXPECT_FALSE(screenState.windows.message.fullyShown) << before << ", " << frame;
+        }
+        ResetInterpreter(event);
+        Step(3);
+    }
+}
+
 TEST_F(Windows, MessagesTakeTheSameCourseHoweverFewFramesAreDrawn) {
     const auto course = [&](int drawnEvery) {
         framesPerDraw = drawnEvery;
