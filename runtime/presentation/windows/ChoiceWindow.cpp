@@ -50,7 +50,8 @@ void OpenChoiceWindow() {
     WindowState& state = screenState.windows;
     choiceWindow.open = state.windowBusy = true;
     choiceWindow.openingDelay = state.choiceFollows ? gameSystem.messages.openingDelay : delayWithoutMessage;
-    choiceWindow.mouseX = choiceWindow.mouseY = -1;
+    choiceWindow.mouseX = inputState.mouseX;
+    choiceWindow.mouseY = inputState.mouseY;
     if (gameSystem.choices.frameMode <= 1) choiceWindow.fadesIn = gameSystem.choices.frameMode == 1;
 
     choiceWindow.text.instant = true;

@@ -299,6 +299,16 @@ TEST_F(Windows, ChoicesAreMadeByKeysAndMouse) {
     }
 }
 
+TEST_F(Windows, AMouseThatLiesStillLeavesTheCursorWhereAChoiceBegins) {
+    gameSystem.choices.y = 100;
+    gameSystem.mouseOperation = 1;
+    Start(Asking({"Go on", "Look", "Give up"}));
+    for (int frame = 0; frame < 10; ++frame) Step(MouseOn(2));
+    EXPECT_EQ(choiceWindow.cursorIndex, 0);
+    Step(MouseOn(1));
+    EXPECT_EQ(choiceWindow.cursorIndex, 1);
+}
+
 // The sounds' files are missing, so each is named when it is asked for.
 TEST_F(Windows, AChoiceHasASoundForEachKey) {
     auto& rows = systemDatabase.types[systemType::se].rows;
