@@ -92,7 +92,10 @@ void SetPictureEffect(Game_Picture& picture, PictureEffect effect) {
 
 void UpdatePicture(Game_Picture& picture) {
     if (!picture.delayedCommands.empty()) RunDueCommands(picture);
-    if (picture.isString) picture.textObject->Reveal();
+    if (picture.isString) {
+        if (picture.textObject->HasOldLayout()) MeasurePictureText(picture);
+        picture.textObject->Reveal();
+    }
     if (picture.effects) picture.effects->Advance(picture.patternNo);
     if (picture.isMovie) UpdatePictureMovie(picture);
 

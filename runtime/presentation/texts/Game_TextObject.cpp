@@ -46,6 +46,14 @@ void Game_TextObject::SetText(std::string text) {
     if (sourceText.empty()) PrepareTextObject(*this);
 }
 
+bool Game_TextObject::HasOldLayout() const { return laidOutFontSize != gameSystem.fontSize; }
+
+void Game_TextObject::ForgetLayout() {
+    lines.clear();
+    runHeights.clear();
+    widestLine = widestLinePixels = 0;
+}
+
 void Game_TextObject::Reveal() {
     previousShownCount = shownCount;
     if (!keyWait && pauseFrames <= 0) shownCount = std::min(mostShown, shownCount + RevealStep());
@@ -60,9 +68,7 @@ bool Game_TextObject::IsFullyShown() const {
 
 void PrepareTextObject(Game_TextObject& text) {
     text.preparedText = text.sourceText;
-    text.lines.clear();
-    text.runHeights.clear();
-    text.widestLine = text.widestLinePixels = 0;
+    text.ForgetLayout();
     text.missingImages.clear();
     text.drawFailureReported = false;
     text.rubySize = std::clamp(gameSystem.rubySize, smallestFontSize, largestFontPixels);

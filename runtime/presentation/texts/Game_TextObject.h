@@ -41,6 +41,7 @@ struct Game_TextObject {
     std::string preparedText;
     std::vector<Line> lines;
     int widestLine = 0, widestLinePixels = 0;
+    int laidOutFontSize = 0;  // what gameSystem.fontSize was
     int rubySize = 0;
     std::vector<Color> palette;
 
@@ -53,6 +54,10 @@ struct Game_TextObject {
 
     // Starts anew, also with the same text as before.
     void SetText(std::string text);
+
+    // A text follows the game's size of texts at once. RenderText lays it out anew; the owner has to measure it anew.
+    bool HasOldLayout() const;
+    void ForgetLayout();
 
     // One frame of the typewriter.
     void Reveal();

@@ -174,12 +174,20 @@ private:
     bool endsInRuby_ = false;  // only a part of a ruby's base is revealed
 };
 
+void LayOut(Game_TextObject& text) {
+    text.ForgetLayout();
+    text.laidOutFontSize = gameSystem.fontSize;
+    TextReader(text, TextPass::Layout, {}).ReadAll();
+}
+
 }  // namespace
 
 void RenderText(Game_TextObject& text, TextPass pass, double angle, double scaleX, double scaleY) {
     if (text.sourceText != text.preparedText) PrepareTextObject(text);
     if (text.preparedText.empty()) return;
     if (text.paletteDirty) LoadPalette(text);
+    if (pass == TextPass::Layout || text.HasOldLayout()) LayOut(text);
+    if (pass == TextPass::Layout) return;
 
     const int magnification = glyphCache.renderScale / 100;
     const TextCanvas canvas{.originX = text.originX,
@@ -187,6 +195,5 @@ void RenderText(Game_TextObject& text, TextPass pass, double angle, double scale
                             .angle = GameDataHas(dataVersion::turnedTexts) ? angle : 0,
                             .scaleX = scaleX * magnification,
                             .scaleY = scaleY * magnification};
-    const bool readToEnd = TextReader(text, pass, canvas).ReadAll();
-    if (pass != TextPass::Layout) text.readToEnd = readToEnd;
+    text.readToEnd = TextReader(text, pass, canvas).ReadAll();
 }

@@ -104,6 +104,7 @@ void ReadInput() {
 }
 
 void UpdateOpenWindow() {
+    if (choiceWindow.text.HasOldLayout()) choiceWindow.layout = LayOutChoices(choiceWindow.text);
     if (!choiceWindow.text.IsFullyShown()) return;
     if (!Choice().forcedClose) return ReadInput();
     if (Choice().forcedCloseHasBranch) choiceWindow.cursorIndex = choiceByForcedClose;

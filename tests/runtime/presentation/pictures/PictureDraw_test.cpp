@@ -128,6 +128,22 @@ TEST_F(PictureDraw, ATextIsRevealedAtItsSpeed) {
     }
 }
 
+TEST_F(PictureDraw, ATextStaysInPlaceWhenTheSizeOfTextsChanges) {
+    SelectDefaultFont();
+    const PictureSettings text{
+        .operation = Op::ShowString, .source = "M\nMM", .anchor = Anchor::Center, .x = 160, .y = 120};
+    const auto look = [] {
+        Update();
+        Draw();
+        return TakePicture();
+    };
+    Show(1, text);
+    gameSystem.fontSize *= 3;
+    const TestPicture followed = look();
+    Show(1, text);
+    EXPECT_TRUE(look() == followed);
+}
+
 // Fills the screen place by place.
 class Gallery : public PictureTest {
 protected:

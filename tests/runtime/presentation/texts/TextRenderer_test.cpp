@@ -90,6 +90,17 @@ TEST_F(TextRenderer, MeasuresAllOfATextThatWaits) {
     }
 }
 
+TEST_F(TextRenderer, LaysATextOutAnewWhenTheSizeOfTextsChanges) {
+    const char* source = "<C>Wide line\n<R>A\\i[3]\n<C>B";
+    Game_TextObject text = LaidOut(source);
+    for (const int size : {32, 12}) {
+        gameSystem.fontSize = size;
+        Game_TextObject fresh = LaidOut(source);
+        EXPECT_TRUE(Drawn(text) == Drawn(fresh)) << size;
+        EXPECT_EQ(MeasureText(text), MeasureText(fresh));
+    }
+}
+
 TEST_F(TextRenderer, ShowsPartsOfImages) {
     const auto tileAt = [](int column, int row) {
         Wipe();
