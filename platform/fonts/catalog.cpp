@@ -112,6 +112,10 @@ std::shared_ptr<Face> Nearest(Faces faces, const FaceStyle& style) {
     return found == faces.end() ? nullptr : *found;
 }
 
+bool HasUprightLetters(const Faces& family) {
+    return std::ranges::any_of(family, [](const auto& face) { return !face->style.italic && face->GlyphOf(U'A') != 0; });
+}
+
 class Catalog {
 public:
     struct Family {
@@ -148,6 +152,17 @@ public:
         return found == families_.end() ? Faces{} : found->second.faces;
     }
 
+    Faces AddedFacesWith(char32_t character) const {
+        Faces with;
+        for (const Faces& faces : added_) {
+            // Not by GlyphOf, for which the signs of a symbol face stand for letters.
+            std::ranges::copy_if(faces, std::back_inserter(with), [&](const auto& face) {
+                return face->hasOutlines && FT_Get_Char_Index(face->Open(), character) != 0;
+            });
+        }
+        return with;
+    }
+
     Faces SystemFacesWith(char32_t character) const {
         Faces faces;
         for (const auto& [face, pattern] : system_) {
@@ -156,7 +171,8 @@ public:
         return faces;
     }
 
-    // The family that the system would show in place of a missing one.
+    // The family that the system would show in place of a missing one. For a playful face it suggests slanted script or
+    // a face of signs first, which are passed over.
     const std::u16string& Suggest(std::u16string_view name, BYTE characterSet) {
         const auto [place, isNew] = suggestions_.try_emplace({std::u16string(name), characterSet});
         const Pattern wanted(isNew && config_ ? FcPatternCreate() : nullptr, FcPatternDestroy);
@@ -176,8 +192,12 @@ public:
         FcConfigSubstitute(config_.get(), wanted.get(), FcMatchPattern);
         FcDefaultSubstitute(wanted.get());
         FcResult result;
-        const Pattern match(FcFontMatch(config_.get(), wanted.get(), &result), FcPatternDestroy);
-        if (const char* family = match ? TextOf(match.get(), FC_FAMILY) : nullptr) place->second = Utf8ToUtf16(family);
+        const std::unique_ptr<FcFontSet, decltype(&FcFontSetDestroy)> suggested(
+            FcFontSort(config_.get(), wanted.get(), FcFalse, nullptr, &result), FcFontSetDestroy);
+        for (int i = 0; suggested && i < suggested->nfont && place->second.empty(); ++i) {
+            const char* family = TextOf(suggested->fonts[i], FC_FAMILY);
+            if (family && HasUprightLetters(FacesOf(Utf8ToUtf16(family)))) place->second = Utf8ToUtf16(family);
+        }
         return place->second;
     }
 
@@ -267,15 +287,20 @@ std::vector<ListedFont> ListFonts(const LOGFONTW& filter) {
 
 std::shared_ptr<Face> ChooseFace(std::u16string_view name, BYTE characterSet, const FaceStyle& style) {
     Catalog& catalog = TheCatalog();
+    if (name.starts_with(u'@')) name.remove_prefix(1);  // asks for the face's variant for vertical text
     if (auto face = Nearest(catalog.FacesOf(name), style)) return face;
     const auto usual =
         std::ranges::find(facesOfLanguages, KeyOf(name), [](const auto& row) { return KeyOf(row.name); });
     if (usual != std::end(facesOfLanguages)) characterSet = usual->characterSet;
+    // Fontconfig takes a Chinese face that has the characters too for as good.
+    const Faces japanese = characterSet == SHIFTJIS_CHARSET ? catalog.FacesOf(fixedJapanese) : Faces{};
+    if (auto face = Nearest(japanese, style)) return face;
     if (auto face = Nearest(catalog.FacesOf(catalog.Suggest(name, characterSet)), style)) return face;
     return FindFaceWith(U'A', style);
 }
 
 std::shared_ptr<Face> FindFaceWith(char32_t character, const FaceStyle& style) {
+    if (auto own = Nearest(TheCatalog().AddedFacesWith(character), style)) return own;
     const auto japanese = Nearest(TheCatalog().FacesOf(fixedJapanese), style);
     if (japanese && japanese->hasOutlines && japanese->GlyphOf(character) != 0) return japanese;
     return Nearest(TheCatalog().SystemFacesWith(character), style);

@@ -49,6 +49,12 @@ TEST_F(SystemFontTest, AGamesFileIsFoundByTheNamesOfItsFace) {
     EXPECT_EQ(MeasureTextByFont("鍵", -1, font), 16) << "borrowed from another face";
 }
 
+TEST_F(SystemFontTest, ACharacterThatAFaceLacksIsBorrowedFromAGamesFileFirst) {
+    Add(file.Bytes());
+    const int font = Create("DejaVu Sans");
+    EXPECT_LT(MeasureTextByFont("あ", -1, font), MeasureTextByFont("鍵", -1, font)) << "as wide as each other elsewhere";
+}
+
 TEST_F(SystemFontTest, AFamilyGivesTheWeightThatIsAskedFor) {
     const auto add = [&](const char16_t* name, int weight, int advance) {
         Add(FontFile{.name = name,
@@ -193,6 +199,11 @@ TEST_F(SystemFontTest, TheJapaneseFacesOfGamesAreThere) {
     EXPECT_EQ(MeasureTextByFont("\t", -1, Create("MS Gothic")), 8) << "a space, not the box of a missing glyph";
     EXPECT_LT(MeasureTextByFont("i", -1, Create("Meiryo")), 8);
     EXPECT_EQ(MeasureTextByFont("あ", -1, Create("Nowhere", 34)), 16);
+    const auto widthIn = [](const char* name, int set) {
+        return MeasureTextByFont("Ill", -1, CreateFontToHandle(name, 100, 4, 0, set));
+    };
+    EXPECT_EQ(widthIn("@Meiryo", charSet::utf8), widthIn("Meiryo", charSet::utf8));
+    EXPECT_EQ(widthIn("Nowhere", charSet::shiftJis), 150) << "in a face of fixed width";
     EXPECT_THAT(EnumFontName(), Not(Contains("Nowhere")));
     EXPECT_EQ(EnumFontName({.maximum = 3}).size(), 3);
 }
@@ -237,6 +248,41 @@ TEST_F(SystemFontTest, SaysWhichCallOfTheSystemFailed) {
     }
     win::testing::FailCall("CreateFontW", 1, 2);
     EXPECT_GT(Create(""), 0);
+}
+
+// A system with few fonts.
+class FewFontsTest : public FontTest {
+protected:
+    FewFontsTest() {
+        setenv("FONTCONFIG_FILE", (folder / "fonts.conf").c_str(), true);
+        Write("fonts.conf", std::string("<fontconfig><dir prefix='cwd'>fonts</dir><match><edit name='family' "
+                                        "mode='append'><string>Script</string><string>Signs</string>"
+                                        "<string>Letters</string></edit></match></fontconfig>"));
+    }
+
+    static FontFile FileOf(const char16_t* name, char32_t character, int advance) {
+        return {.name = name, .japaneseName = name, .boxes = {{character, 0, 0, 9, 9, advance}}};
+    }
+    static int WidthOfA() { return MeasureTextByFont("A", -1, CreateFontToHandle("Nowhere", 16, 4, 0, charSet::utf8)); }
+};
+
+TEST_F(FewFontsTest, AnUnknownNameGivesTheFirstFaceWithUprightLetters) {
+    FontFile script = FileOf(u"Script", U'A', 9);
+    script.italic = true;
+    Write("fonts/script.ttf", script.Bytes());
+    Write("fonts/signs.ttf", FileOf(u"Signs", U'♥', 10).Bytes());
+    Write("fonts/letters.ttf", FileOf(u"Letters", U'A', 11).Bytes());
+    Start();
+    EXPECT_EQ(WidthOfA(), 11);
+}
+
+TEST_F(FewFontsTest, WithoutAnyFontAGamesOwnFileIsEnough) {
+    Start();
+    EXPECT_EQ(WidthOfA(), -1);
+    const std::string bytes = FileOf(u"Own", U'A', 12).Bytes();
+    win::DWORD faces = 0;
+    win::AddFontMemResourceEx(bytes.data(), static_cast<win::DWORD>(bytes.size()), nullptr, &faces);
+    EXPECT_EQ(WidthOfA(), 12);
 }
 
 }  // namespace
