@@ -15,11 +15,13 @@ namespace {
 constexpr int textSize = 16, lineHeight = 20, margin = 8, thickness = 4;
 constexpr size_t longestText = 8'000;  // in bytes: more than any screen holds
 
-// Flushing the game's fonts deletes this one too, and the library then sets `lost`.
+// Flushing the game's fonts deletes this one too, and the library then sets `lost`. Where the system has no font, the
+// library's own stands in.
 int PanelFont() {
     static int font = -1, lost = 1;
     if (lost) {
         font = qz::CreateFontToHandle(nullptr, textSize, thickness, qz::QZ_FONTTYPE_ANTIALIASING, qz::charSet::utf8);
+        if (font < 0) font = qz::defaultFont;
         qz::SetFontHandleLostFlag(font, &lost);
     }
     return font;

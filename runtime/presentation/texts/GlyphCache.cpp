@@ -1,6 +1,7 @@
 #include "GlyphCache.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "BasicGameData.h"
@@ -72,7 +73,17 @@ int MostGlyphsOfAFont(int size) {
     return std::max(2 * (ScreenWidth() / side) * (ScreenHeight() / side), glyphsThatEveryFontMayKeep);
 }
 
-// Tries again with room made, and then with the default face.
+// Once, since where one font can't be made, none can.
+void ReportFace(const std::string& face) {
+    static bool reported = false;
+    if (!std::exchange(reported, true)) ShowErrorBox(face, "This font was not generable.");
+}
+
+bool HasFontsToFlush() {
+    return std::ranges::any_of(glyphCache.fonts, [](const auto& entry) { return entry.second != qz::defaultFont; });
+}
+
+// Tries again with room made, then with the default face, and at last takes the library's own font.
 int MakeFont(int slot, int size, int thickness, int edgeSize, FontSmoothing smoothing) {
     const auto create = [&] {
         qz::SetFontCacheGlyphCount(glyphsOfANewFont);
@@ -81,11 +92,12 @@ int MakeFont(int slot, int size, int thickness, int edgeSize, FontSmoothing smoo
                                       qz::charSet::utf8, edgeSize);
     };
     if (const int font = create(); font > 0 && CanDrawWith(font)) return font;
-    FlushGlyphCache();
+    if (HasFontsToFlush()) FlushGlyphCache();
     if (const int font = create(); font > 0) return font;
-    ShowErrorBox(glyphCache.faces[slot], "This font was not generable.");
+    ReportFace(glyphCache.faces[slot]);
     glyphCache.faces[slot] = glyphCache.defaultFace;
-    return create();
+    const int font = create();
+    return font > 0 ? font : qz::defaultFont;
 }
 
 }  // namespace

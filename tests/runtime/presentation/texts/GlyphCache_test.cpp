@@ -70,13 +70,14 @@ TEST_F(GlyphCache, KeepsTheGlyphsOfAFullScreenAndRendersNoneToMeasure) {
     EXPECT_THAT(TakePicture().pixels, testing::Contains(testing::Ne(0xFF000000)));
 }
 
-TEST_F(GlyphCache, ReportsAFontThatCannotBeMadeOnceAndTakesTheDefaultFace) {
-    win::testing::FailCall("CreateFontW", 1, 1000);
-    Game_TextObject text = LaidOut("AB");
-    for (int frame = 0; frame < 2; ++frame) RenderText(text, TextPass::Draw);
-    EXPECT_THAT(TakeErrors(), testing::ElementsAre(mainFace + std::string("\nThis font was not generable."),
-                                                   "Can't Draw Message.\nAB\nA"));
-    EXPECT_EQ(glyphCache.faces[0], glyphCache.defaultFace);
+TEST_F(GlyphCache, ShowsTextInTheLibrarysOwnFontWhereNoneCanBeMade) {
+    win::testing::FailCall("CreateFontW", 1, 100000);
+    FlushGlyphCache();
+    Game_TextObject text = LaidOut("AB\\f[30]C\\f[40]D");
+    EXPECT_EQ(MeasureText(text).width, 4 * 8);
+    EXPECT_THAT(Drawn(text).pixels, testing::Contains(testing::Ne(TakePicture({63, 63, 64, 64}).pixels[0])));
+    EXPECT_EQ(glyphCache.fonts.size(), 3) << "no font drives out the others, or each frame would make all anew";
+    EXPECT_THAT(TakeErrors(), testing::ElementsAre(mainFace + std::string("\nThis font was not generable.")));
 }
 
 TEST_F(GlyphCache, ReportsEachCharacterThatADeviceCannotKeepOnce) {
