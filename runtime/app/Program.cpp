@@ -1,5 +1,6 @@
 #include "Program.h"
 
+#include <new>
 #include <utility>
 
 #include "BuiltinText.h"
@@ -38,6 +39,7 @@ struct Program {
     bool libraryRuns = false;
     bool iniIsWritable = true;
     bool frameIsDrawn = false;  // and not shown yet
+    bool lacksMemory = false;
     FramePacer pacer;
 } program;
 
@@ -121,9 +123,21 @@ bool Start(const CommandLine& commandLine) {
     return StartNewGame();
 }
 
+// A game can use up the memory anywhere. What the failed step had allocated is free again by now, so that the program
+// can end in order. Always false.
+bool EndForLackOfMemory() {
+    program.lacksMemory = true;
+    RequestStop(1);
+    return false;
+}
+
 void EndLibrary() {
     StopWatchdog();
-    WritePendingSaves();
+    try {
+        WritePendingSaves();
+    } catch (const std::bad_alloc&) {
+        EndForLackOfMemory();
+    }
     ReleaseGame();
     UnloadMidiPlayer();
     CloseDebugWindow();
@@ -135,7 +149,7 @@ void EndLibrary() {
 
 }  // namespace
 
-bool StartProgram(const std::string& gameFolder, const CommandLine& commandLine) {
+bool StartProgram(const std::string& gameFolder, const CommandLine& commandLine) try {
     program = {};
     runState = {.testPlay = commandLine.testPlay};
     gameFolders = {gameFolder, commandLine.dataFolder};
@@ -144,9 +158,11 @@ bool StartProgram(const std::string& gameFolder, const CommandLine& commandLine)
     qz::SetLogOutputEnabled(TestPlayMode());
     if (!Start(commandLine)) RequestStop(1);
     return !runState.stopRequested;
+} catch (const std::bad_alloc&) {
+    return EndForLackOfMemory();
 }
 
-bool RunFrame() {
+bool RunFrame() try {
     if (qz::PumpWindowMessages() != 0) return false;
     const bool draws = program.pacer.WaitForFrame(FrameUnit(), gameSystem.drawRate);
     if (program.frameIsDrawn) qz::PresentBackScreenDirect();
@@ -162,10 +178,15 @@ bool RunFrame() {
 
     if (screenState.sceneIndex == SceneIndex::Title && !runState.stopRequested && !StartNewGame()) RequestStop(1);
     return GameGoesOn();
+} catch (const std::bad_alloc&) {
+    return EndForLackOfMemory();
 }
 
 int EndProgram() {
     if (std::exchange(program.libraryRuns, false)) EndLibrary();
+    if (std::exchange(program.lacksMemory, false)) {
+        ShowSystemMessage(GetBuiltinText(text::errorTitle), GetBuiltinText(text::tooMuchMemory));
+    }
     LeaveGameFolder();
     return runState.exitCode;
 }

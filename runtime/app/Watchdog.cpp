@@ -1,6 +1,7 @@
 #include "Watchdog.h"
 
 #include <algorithm>
+#include <new>
 
 #include "BuiltinText.h"
 #include "EventPosition.h"
@@ -17,17 +18,27 @@ constexpr int longFrame = 500;  // milliseconds; until then the player's keys wa
 int frameStart = 0, lastCheck = 0;
 int mostMegabytes = 0;
 
-void Check() {
+// True again when the next check is due.
+bool IsCheckDue() {
     const int now = qz::GetMillisecondCount();
-    if (qz::MillisecondsBetween(lastCheck, now) < millisecondsBetweenChecks) return;
+    if (qz::MillisecondsBetween(lastCheck, now) < millisecondsBetweenChecks) return false;
     lastCheck = now;
+    return true;
+}
+
+void Check() {
+    if (!IsCheckDue()) return;
     if (UsedMegabytes() > mostMegabytes) {
         ReportEventError(GetBuiltinText(text::tooMuchMemory));
         return RequestStop(1);
     }
-    if (qz::MillisecondsBetween(frameStart, now) < longFrame) return;
+    if (qz::MillisecondsBetween(frameStart, lastCheck) < longFrame) return;
     if (qz::PumpWindowMessages() != 0) return RequestStop(0);
     HandleResetKey();
+}
+
+void CheckMemory() {
+    if (IsCheckDue() && UsedMegabytes() > mostMegabytes) throw std::bad_alloc();
 }
 
 }  // namespace
@@ -40,10 +51,11 @@ int UsualMemoryBudget() {
 void StartWatchdog(int memoryBudget) {
     mostMegabytes = UsedMegabytes() + memoryBudget;
     lookUp = Check;
+    watchMemory = CheckMemory;
 }
 
 void StopWatchdog() {
-    lookUp = [] {};
+    lookUp = watchMemory = [] {};
 }
 
 void BeginWatchedFrame() { frameStart = qz::GetMillisecondCount(); }

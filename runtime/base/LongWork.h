@@ -19,3 +19,7 @@ inline bool MayGoOn() {
     }
     return !IsGameOver();
 }
+
+// The same for work that no key may leave half done, such as reading a file: only its memory is watched. Throws
+// std::bad_alloc when the game takes too much, as if the machine had no more; the program then ends.
+inline void (*watchMemory)() = [] {};

@@ -82,7 +82,7 @@ void ChangeRows(DbType& type, RowOperation operation, int data) {
             if (HasIndex(rows, data)) rows.erase(rows.begin() + data);
             break;
         case RowOperation::Resize:
-            rows.resize(std::min(data, DbType::mostRows), type.NewRow());
+            type.Resize(std::min(data, DbType::mostRows));
             break;
     }
 }

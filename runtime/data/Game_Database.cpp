@@ -2,6 +2,7 @@
 
 #include "BuiltinText.h"
 #include "ErrorReport.h"
+#include "LongWork.h"
 #include "Numbers.h"
 #include "SaveDataStream.h"
 
@@ -61,7 +62,10 @@ void RowFields(SaveDataStream& stream, DbType& type) {
     stream.List32(type.rows, text::placeRow, [&](DbRow& row) {
         stream.Text32(row.name);
         stream.List32(row.cells, text::placeItem, [&](DbValue& cell) { ValueFields(stream, cell); });
-        if (stream.IsReading()) FitRow(row, type.items);
+        if (stream.IsReading()) {
+            FitRow(row, type.items);
+            watchMemory();  // a row without cells takes nine bytes in the file, and as much as its type says in memory
+        }
         stream.RequireRange(text::fieldRows, &row - type.rows.data() + 1, 0, DbType::mostRows);
     });
 }
@@ -72,6 +76,15 @@ DbRow DbType::NewRow() const {
     DbRow row;
     FitRow(row, items);
     return row;
+}
+
+void DbType::Resize(int count) {
+    if (count < std::ssize(rows)) rows.erase(rows.begin() + count, rows.end());
+    const DbRow row = NewRow();
+    while (std::ssize(rows) < count && !IsGameOver()) {
+        rows.push_back(row);
+        lookUp();  // for each, since a row may hold long texts
+    }
 }
 
 Game_Database& GetDatabase(DatabaseKind kind) {
@@ -168,8 +181,7 @@ bool SetDbString(Game_Database& database, int type, int data, int item, std::str
 
 bool ResizeDbType(Game_Database& database, int type, int count) {
     if (!HasIndex(database.types, type) || count < 0 || count > DbType::mostRows) return false;
-    DbType& table = database.types[type];
-    table.rows.resize(count, table.NewRow());
+    database.types[type].Resize(count);
     return true;
 }
 

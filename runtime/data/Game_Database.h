@@ -38,6 +38,7 @@ struct DbType {
     int nameType = 0;
 
     DbRow NewRow() const;
+    void Resize(int count);  // with new rows at the end. Leaves off when the game is over
 };
 
 struct Game_Database {

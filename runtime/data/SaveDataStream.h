@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "BuiltinText.h"
+#include "LongWork.h"
 #include "Numbers.h"
 #include "SaveVersions.h"
 
@@ -126,11 +127,13 @@ private:
 
     template <class Stored>
     void List(auto& list, const auto& fields) {
+        constexpr size_t elementsBetweenLooks = 64;
         const size_t count = Count<Stored>(list.size());
         if (good_ && count < list.size()) list.erase(list.begin() + count, list.end());
         for (size_t index = 0; index < count && good_; ++index) {
             if (index == list.size()) list.emplace_back();
             fields(list[index]);
+            if (IsReading() && index % elementsBetweenLooks == elementsBetweenLooks - 1) watchMemory();
         }
     }
 

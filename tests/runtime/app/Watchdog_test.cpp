@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "Game_Variables.h"
+#include "LongWork.h"
 #include "Program.h"
 #include "ProgramTest.h"
 #include "QzWindow.h"
@@ -33,6 +34,7 @@ protected:
     static void CloseWindow() { win::PostMessageW(qz::GetMainWindowHandle(), win::WM_CLOSE, 0, 0); }
     static void UseRealClock() { win::testing::SetClock(-1); }
 
+    const DbType wideType{"Wide", std::vector<DbItem>(DbType::mostItems)};
     const Script hugeString = {SetText(S(0), "x"), Repeat(20, Append(S(0), "\\s[0]"))};
 };
 
@@ -53,10 +55,12 @@ TEST_F(WatchdogTest, F12AndTheCloseButtonLeadOutOfAFrameThatDoesNotEnd) {
 TEST_F(WatchdogTest, EndsAGameThatFillsTheMemory) {
     game.basic.stringVariableCount = BasicGameData::mostVariables;
     WritePicture("Data/Large.png", PaintPicture(512, 512, [](int, int) { return 0x80FFFFFF; }));
+    game.changeable.types = {wideType};
     const std::vector<CommonEventData> usual = game.commonEvents;
     UseRealClock();
     for (const Script& greed :
          {Script{hugeString, line::FillVariables{S(1), 2000, S(0)}},
+          Script{line::ChangeDatabaseRows{3, 0, DbType::mostRows}},
           Script{ShowImage(1, "Large.png"), Effect(1, PictureEffectKind::Invert),
                  line::PictureEffect{0, static_cast<int>(PictureEffectKind::Copy), 2, 2000, 1}}}) {
         game.commonEvents = usual;
@@ -66,7 +70,32 @@ TEST_F(WatchdogTest, EndsAGameThatFillsTheMemory) {
         EXPECT_FALSE(Frames(5));
         EXPECT_EQ(EndProgram(), 1);
         EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("too much memory")));
+        EXPECT_LT(GetDbDataCount(changeableDatabase, 0), DbType::mostRows);
     }
+}
+
+TEST_F(WatchdogTest, EndsAGameWhoseFilesFillTheMemory) {
+    WriteAndStart();
+    UseRealClock();
+    StartWatchdog(1);
+    game.user.types = {wideType};
+    game.user.types[0].rows.resize(DbType::mostRows);  // without cells: nine bytes each
+    WriteGame();
+    EXPECT_FALSE(Press(SDL_SCANCODE_F12));
+    EXPECT_EQ(GetDbDataCount(userDatabase, 0), -1) << "it wasn't read to its end";
+    EXPECT_EQ(EndProgram(), 1);
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("too much memory")));
+}
+
+TEST_F(WatchdogTest, AGameThatRunsOutOfMemoryIsSavedAndEnds) {
+    for (int id = 0; id < 100; ++id) AddEvent(1, 0, 0, StartType::ActionKey, {});
+    AddOpening({Wait(3), line::Save{0}, line::Transfer{.map = 1}});
+    WriteAndStart();
+    watchMemory = [] { throw std::bad_alloc(); };
+    EXPECT_FALSE(Frames(10));
+    EXPECT_EQ(EndProgram(), 1);
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("too much memory")));
+    EXPECT_TRUE(std::filesystem::exists("Save/SaveData00.sav"));
 }
 
 TEST_F(WatchdogTest, AnErrorThatKeepsComingIsShownThreeTimesAndF12LeadsOutOfABox) {
