@@ -8,6 +8,7 @@
 #include "GameFolder.h"
 #include "Memory.h"
 #include "QzFile.h"
+#include "QzLog.h"
 #include "SystemWin.h"
 
 namespace {
@@ -26,12 +27,25 @@ std::string DataStem() {
     return path.substr(0, path.size() - 1);
 }
 
+// Gives how many bytes it keeps in memory, which must not be more than there is room for.
+int64_t RegisterFont(const std::string& name, int64_t room) {
+    if (qz::GetFileSizeByPath((gameFolders.game + name).c_str()) > room) {
+        qz::AddLogText("The game's fonts are too large together. Left out: " + name + "\n");
+        return 0;
+    }
+    const auto file = ReadGameFile(name);
+    void* const fonts = file ? AddFontFile(*file) : nullptr;
+    if (!fonts) return 0;
+    registeredFonts.push_back(fonts);
+    return std::ssize(*file);
+}
+
 void RegisterFonts() {
+    int64_t room = 256 * megabyte;
     for (const std::string& folder : {std::string(), DataFolder()}) {
         for (const char* pattern : {"*.ttf", "*.ttc"}) {
             for (const std::string& name : ListGameFiles(folder + pattern)) {
-                const auto file = StaysInGameFolder(name) ? ReadGameFile(folder + name) : std::nullopt;
-                if (void* fonts = file ? AddFontFile(*file) : nullptr) registeredFonts.push_back(fonts);
+                if (StaysInGameFolder(name)) room -= RegisterFont(folder + name, room);
             }
         }
     }

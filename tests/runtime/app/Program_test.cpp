@@ -284,6 +284,8 @@ TEST_F(ProgramTest, TakesItsWordsAndItsDataFromAnArchive) {
     AddOpening(line::DebugText{"Here we are"});
     WriteGame();
     Write("Data/Own.ttf", FontFile{.boxes = {{'A', 0, 0, 1, 1, 2}}}.Bytes());
+    Write("Huge.ttf", FontFile{.name = u"Huge", .boxes = {{'A', 0, 0, 1, 1, 2}}}.Bytes());
+    fs::resize_file("Huge.ttf", 257 << 20);
     packer::ArchiveWriter archive;
     for (const auto& entry : fs::recursive_directory_iterator("Data")) {
         if (!entry.is_regular_file()) continue;
@@ -296,9 +298,10 @@ TEST_F(ProgramTest, TakesItsWordsAndItsDataFromAnArchive) {
     ASSERT_TRUE(Start(line) && Frames(5) && Press(SDL_SCANCODE_F3));
     EXPECT_EQ(TakePicture().At(0, 0), grass);
     EXPECT_TRUE(qz::CheckFontNameInstalled("Boxes"));
+    EXPECT_FALSE(qz::CheckFontNameInstalled("Huge")) << "all fonts stay in memory";
     EXPECT_THAT(Read("DebugLog.txt"), HasSubstr("Here we are"));
     EXPECT_EQ(EndProgram(), 0);
-    EXPECT_THAT(Read("Log.txt"), HasSubstr("Alloc num:0\r\n"));
+    EXPECT_THAT(Read("Log.txt"), AllOf(HasSubstr("Left out: Huge.ttf"), HasSubstr("Alloc num:0\r\n")));
 }
 
 TEST_F(ProgramTest, PlaysAGameThatWasWrittenFromTheDocs) {
