@@ -31,6 +31,8 @@ struct OpenFlags {
     // A read returns at once, with the count that it is going to read. The bytes are there when IdleCheck gives true,
     // and after the next read, a seek or the stream's destruction.
     bool asynchronous = false;
+
+    bool onlyMeasured = false;  // nothing will be read, so that a packed file needn't be unpacked
 };
 
 struct FindInfo {

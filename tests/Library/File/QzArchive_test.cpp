@@ -370,6 +370,28 @@ TEST_F(ArchiveTest, TakesNoMemoryForAFileThatIsShorterThanItSays) {
     EXPECT_EQ(Read("Log.txt"), "");
 }
 
+TEST_F(ArchiveTest, UnpacksNoMoreThanAGigabyte) {
+    constexpr uint8_t escape = 0xFF, longestMatch[] = {escape, 0xFC, 0xFF, 0};
+    constexpr uint32_t longest = 8195, matches = (1 << 30) / longest + 1, size = matches * longest + 1;
+    Bytes packed;
+    for (const uint32_t number : {size, static_cast<uint32_t>(10 + matches * sizeof longestMatch)})
+        packer::Append(packed, number);
+    packed.insert(packed.end(), {escape, 0});
+    for (uint32_t match = 0; match < matches; ++match)
+        packed.insert(packed.end(), std::begin(longestMatch), std::end(longestMatch));
+
+    ArchiveWriter writer;
+    writer.hidden = writer.packedDirectory = false;
+    writer.Add("a", packed);
+    Bytes image = writer.Write();
+    packer::Patch(image, FirstEntry(image) + 48, uint64_t{size});
+    packer::Patch(image, FirstEntry(image) + 56, uint64_t{packed.size()});
+    const auto archive = Archive::OpenFromMemoryImage(image);
+    ASSERT_TRUE(archive);
+    EXPECT_EQ(archive->Find(u"a").at(0).size, size);
+    EXPECT_FALSE(Archive::OpenFile(archive, u"a"));
+}
+
 TEST_F(ArchiveTest, KeepsWhatItHasDecodedOutOfTheLog) {
     ArchiveWriter writer;
     writer.Add("a", SampleData(1000), true);

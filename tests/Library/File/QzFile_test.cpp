@@ -78,6 +78,14 @@ TEST_F(FileTest, ComesFromArchivesAndFoldersAlike) {
     EXPECT_EQ(ReadText("Data.vorn").substr(0, 2), "QZ") << "an archive is a file too";
 }
 
+TEST_F(FileTest, IsMeasuredWithoutBeingUnpacked) {
+    WriteGame();
+    EXPECT_EQ(ReadText("Data/packed.txt"), "packed packed packed packed");
+    win::testing::FailCall("ReadFile");
+    EXPECT_EQ(qz::GetFileSizeByPath("Data/packed.txt"), 27);
+    EXPECT_FALSE(qz::StreamOpen(u"Data/packed.txt")) << "this is the first read since";
+}
+
 TEST_F(FileTest, FallsBackToLooseFilesWhenTheArchiveIsDamaged) {
     WriteGame();
     const std::string archive = Read("Data.vorn");

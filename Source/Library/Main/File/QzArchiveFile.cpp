@@ -112,7 +112,7 @@ ByteBlock Archive::Decode(const Entry& entry) const {
     ByteBlock data = ReadStoredData(*file, entry.position, GetStoredSize(entry), GetKeyOnEntry(entry), entry.size);
     // When no part of a file is Huffman-coded, some writers still store a Huffman header, and others nothing.
     if (data && coded > 0) {
-        ByteBlock whole = AllocByteBlock(size);
+        ByteBlock whole = AllocUnpacked(size);
         if (!whole || !DecodeHuffmanData(data.Bytes().first(coded), whole.Bytes().first(decoded))) return {};
         if (uncoded > 0) {
             // The coded part holds both edges of the file. What lies between them is stored behind it.

@@ -108,7 +108,7 @@ ArchivePath ResolveArchivePath(const std::u16string& path) {
 
 std::unique_ptr<DataStream> OpenInArchive(const std::u16string& path, OpenFlags flags) {
     const auto [archive, inside] = ResolveArchivePath(path);
-    return archive ? Archive::OpenFile(archive, inside, flags.asynchronous) : nullptr;
+    return archive ? Archive::OpenFile(archive, inside, flags.asynchronous || flags.onlyMeasured) : nullptr;
 }
 
 std::unique_ptr<DataStream> ArcStreamOpen(const std::u16string& path, OpenFlags flags) {

@@ -80,7 +80,7 @@ int64_t ReadFileHandle(void* buffer, int64_t size, int handle) {
 }
 
 int64_t GetFileSizeByPath(const char* path) {
-    const auto stream = StreamOpen(NarrowToWide(path));
+    const auto stream = StreamOpen(NarrowToWide(path), {.onlyMeasured = true});
     return stream ? static_cast<int64_t>(MeasureStream(*stream)) : -1;
 }
 
