@@ -38,7 +38,9 @@ int FillNewGraph(int graph, const LoadedPicture& loaded) {
     const PictureOrigin& origin = loaded.origin;
     if (loaded.picture) return SetupGraph(*LookupGraph(graph), MakeLoadedSource(loaded));
     if (origin.image) return -1;
-    if (origin.IsFile() && !StreamOpen(origin.source.fileName)) {
+    // It stays open, so that one from an archive is unpacked once for all the players that look into it.
+    const auto file = origin.IsFile() ? StreamOpen(origin.source.fileName) : nullptr;
+    if (origin.IsFile() && !file) {
         return AddErrorLogFormatUtf16(u"画像ファイル %s がありません", origin.source.fileName.c_str());
     }
     if (SetupGraph(*LookupGraph(graph), MakeMovieSource(origin.source)) < 0) return -1;
