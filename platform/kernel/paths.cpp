@@ -42,10 +42,14 @@ struct Listing {
         return settled && now.st_ino == folder.st_ino && now.st_mtim.tv_sec == folder.st_mtim.tv_sec &&
                now.st_mtim.tv_nsec == folder.st_mtim.tv_nsec;
     }
-    // The folder's own spelling; null when it has no such name.
+    // The folder's own spelling; null when it has no such name. Blanks and dots at the end, which Windows drops, count
+    // only where there is a name with them.
     const std::string* Find(const std::string& name) const {
-        const auto found = names.find(FoldCase(Utf8ToUtf16(name)));
-        return found == names.end() ? nullptr : &found->second;
+        for (const size_t length : {name.size(), name.find_last_not_of(". ") + 1}) {
+            const auto found = names.find(FoldCase(Utf8ToUtf16(name.substr(0, length))));
+            if (found != names.end()) return &found->second;
+        }
+        return nullptr;
     }
 };
 std::mutex listingsLock;

@@ -33,7 +33,8 @@ TEST(Unicode, ReplacesWhatIsNotWellFormed) {
 class Paths : public TemporaryFolder {
 protected:
     Paths() {
-        for (const char* file : {"Game/Map.png", "Game/Données/Éa.TXT"}) Write(file, std::string_view("x"));
+        for (const char* file : {"Game/Map.png", "Game/Données/Éa.TXT", "Game/Dot", "Game/Dot."})
+            Write(file, std::string_view("x"));
     }
     static void Age(const char* path) {
         const auto longAgo = std::chrono::system_clock::from_time_t(1'500'000'000);
@@ -50,6 +51,8 @@ TEST_F(Paths, LeadToFilesWhateverTheirLetterCase) {
         {there + u"\\Game\\Map.png", folder / "Game/Map.png"},
         {there + u"\\GAME/mAP.PNG", folder / "Game/Map.png"},
         {there + u"\\game\\DONNÉES\\éA.txt", folder / "Game/Données/Éa.TXT"},
+        {there + u"\\Game. \\map.png .", folder / "Game/Map.png"},  // as Windows drops them
+        {there + u"\\GAME\\DOT.", folder / "Game/Dot."},
         {there + u"\\game\\New.png", folder / "Game/New.png"},  // where it would be made
         {there + u"\\none\\..\\game", folder / "Game"},
         {u"z:", "/"},
