@@ -133,6 +133,7 @@ void ShowImagePicture(Game_Picture& picture, const PictureSettings& settings) {
     if (GameDataHas(dataVersion::plainCorners)) {
         picture.target.angle = 0;
         picture.target.zoomX = picture.target.zoomY = 100;
+        if (!picture.freeTransform) picture.start.zoomX = picture.start.zoomY = 100;  // the box was zoomed already
     }
     if (isNew) FadeIn(picture);
     if (StartPictureMove(picture, settings.frames)) picture.freeTransform = true;

@@ -165,7 +165,9 @@ TEST_F(PictureGeometry, APictureThatIsShownAgainWhereItStandsStaysThere) {
         if (fromCorners && !toCorners && !relative) continue;  // this puts the centre there
         Clear();
         LookAtMap(loops ? 600 : 128, 64, loops);
-        Game_Picture& picture = Show(1, settings(fromCorners, wasLinked, 100, 60));
+        PictureSettings first = settings(fromCorners, wasLinked, 100, 60);
+        if (!fromCorners && toCorners) first.source = "four.png", first.zoomX = 500, first.zoomY = 250;
+        Game_Picture& picture = Show(1, first);
         if (loops) LookAtMap(10, 64, true);
         const int x = loops && wasLinked ? 50 : 100;
         PictureSettings again = settings(toCorners, isLinked, x, 60);
