@@ -1,27 +1,17 @@
 #include "real_place.h"
 
-#include <SDL_syswm.h>
-#ifdef SDL_VIDEO_DRIVER_X11
-#include <X11/Xutil.h>
-#endif
-
 #include <algorithm>
 #include <memory>
 #include <vector>
 
 #include "messages.h"
+#include "x_library.h"
 
 namespace win {
 
 namespace {
 
 #ifdef SDL_VIDEO_DRIVER_X11
-
-template <class Function>
-Function* FunctionOfX(const char* name) {
-    static void* const library = SDL_LoadObject("libX11.so.6");  // which SDL has loaded
-    return reinterpret_cast<Function*>(library ? SDL_LoadFunction(library, name) : nullptr);
-}
 
 bool IsUnderX(SDL_Window* native, SDL_SysWMinfo& info) {
     SDL_VERSION(&info.version);

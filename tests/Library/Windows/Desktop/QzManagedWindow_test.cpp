@@ -1,3 +1,5 @@
+#include <gmock/gmock.h>
+
 #include <chrono>
 #include <functional>
 
@@ -206,6 +208,14 @@ TEST_P(ManagedWindowWith, GoesToEveryKindOfFullScreenAndBack) {
         ASSERT_EQ(Eventually([&] { return FindFault({width, height}); }), "");
         EXPECT_EQ(graphicsSystem.api, GetParam().api);
     }
+}
+
+TEST_F(ManagedWindow, IsPaintedBySoftwareWhereTheDriverRefusesAContext) {
+    setenv("LIBGL_ALWAYS_INDIRECT", "1", true);
+    EXPECT_FALSE(Start(GraphicsApi::Direct3D11));
+    EXPECT_EQ(graphicsSystem.api, GraphicsApi::Software);
+    EXPECT_EQ(Eventually([&] { return FindFault({width, height}); }), "");
+    EXPECT_THAT(win::testing::TakeGraphicsErrors(), testing::SizeIs(1));
 }
 
 TEST_F(ManagedWindow, IsPaintedByADeviceAndBySoftwareInTurn) {
