@@ -149,6 +149,7 @@ Script SetUpWindows() {
         Set(setting::cursorSound, static_cast<int>(Cue::Cursor)),
         Set(setting::cancelSound, static_cast<int>(Cue::Cancel)),
         Set(setting::followerGap, 1),
+        Set(setting::mouseWorks, 1),
     };
 }
 

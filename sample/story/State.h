@@ -54,5 +54,6 @@ inline constexpr int32_t face = Sys(0), messageX = Sys(1), messageY = Sys(2), ch
                          messageSpeed = Sys(9), messageIsOpen = Sys(12), eventRuns = Sys(13), decideSound = Sys(17),
                          cursorSound = Sys(18), cancelSound = Sys(19), textShadow = Sys(21), rubySize = Sys(23),
                          wasLoaded = Sys(24), choiceMarginX = Sys(26), choiceMarginY = Sys(27), followerGap = Sys(37),
-                         inputX = Sys(40), inputY = Sys(41), fog = Sys(61), fogOpacity = Sys(65), wasSaved = Sys(136);
+                         inputX = Sys(40), inputY = Sys(41), fog = Sys(61), fogOpacity = Sys(65), mouseWorks = Sys(73),
+                         wasSaved = Sys(136);
 }  // namespace setting

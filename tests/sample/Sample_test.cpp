@@ -103,6 +103,20 @@ TEST_F(SampleTest, CanBePlayedToItsEndWithAPadAlone) {
     EXPECT_THAT(screenState.windows.message.text, HasSubstr("Every spring since"));
 }
 
+// A click anywhere decides for the choice under the cursor, which begins on "New game" and on "Robin".
+TEST_F(SampleTest, ItsMenusAndMessagesObeyTheMouse) {
+    CopyGame(folder);
+    StartGame(folder);
+    for (int clicks = 0; clicks < 50 && !IsFree(); ++clicks) {
+        for (const bool down : {true, false}) {
+            player::SetMouseButton(SDL_BUTTON_LEFT, down, 100, 100);
+            Step(40);
+        }
+    }
+    EXPECT_TRUE(IsFree());
+    EXPECT_EQ(ReadStringVariable(heroName), "Robin");
+}
+
 // A wave that is cut off has a sharper bend than any in the music, and so has a volume that leaps. The machine is busy:
 // the game falls behind, and then catches up with the sound card in one go.
 TEST_F(SampleTest, TheTitlesMusicGivesWayToTheVillagesWithoutAClick) {
