@@ -47,7 +47,9 @@ void WriteGame() {
     GameData game;
     game.basic = Settings();
     game.user.types = {{.name = "Settings", .items = {{"Language", English}}, .rows = {{.cells = {English}}}}};
-    game.commonEvents = {{"Title", CommonEventTrigger::Autorun, {{chapter, Is::Equal, AtTheTitle}}, Title()}};
+    const std::vector<Condition> atTheTitle = {{chapter, Is::Equal, AtTheTitle}};
+    game.commonEvents = {{"Title", CommonEventTrigger::Autorun, atTheTitle, Title()},
+                         {"Petals", CommonEventTrigger::Parallel, atTheTitle, Petals()}};
     AddPlaces(game);
     AddMusic(game);
     AddNoises(game);

@@ -20,6 +20,7 @@ Script ShowLogo(const Text& subtitle);
 Script Curtain(int frames);  // of black
 inline Script EraseScene() { return ErasePictures({picture::firstOfScene, picture::lastOfScene}); }
 Script Title();
+Script Petals();  // which fall from the branch, one after the other, for as long as the harbour is shown
 
 // Village.cpp, House.cpp, Cape.cpp: who and what is there.
 void PeopleVillage(MapData& map);

@@ -21,24 +21,6 @@ Script TitleTexts() {
     };
 }
 
-// They fall from the branch, one after the other, until the pictures are erased.
-Script Petals() {
-    Script petals;
-    for (int i = 0; picture::firstDrifting + i <= picture::lastDrifting; ++i) {
-        const int number = picture::firstDrifting + i, x = 470 + Grain(i, 0, 60) * 2 / 3, delay = 1 + i * 70;
-        petals += {
-            ShowImage(number, "Pictures/Petal.png", {.x = x, .y = 30, .opacity = 0, .anchor = PictureAnchor::Center}),
-            MovePictures(number, {.x = x, .y = 30, .delay = delay}),
-            MovePictures(number, {.x = x - 260 - Grain(i, 1, 60),
-                                  .y = 490,
-                                  .frames = 620 + Grain(i, 2, 60),
-                                  .delay = delay + 1,
-                                  .angle = 14000}),
-        };
-    }
-    return petals;
-}
-
 }  // namespace
 
 Script ShowHarbour(Daytime time) {
@@ -68,6 +50,25 @@ Script Curtain(int frames) {
     return ShowShape(picture::curtain, "<SQUARE>", 640, 480, {.frames = frames, .red = 0, .green = 0, .blue = 0});
 }
 
+Script Petals() {
+    constexpr int32_t isHarbour = CSelf(0);
+    Script petals;
+    for (int i = 0; picture::firstDrifting + i <= picture::lastDrifting; ++i) {
+        const int number = picture::firstDrifting + i, x = 470 + Grain(i, 0, 60) * 2 / 3;
+        petals += {
+            AskPicture(isHarbour, picture::view, PictureInfoKind::InUse),
+            If(isHarbour, Is::Equal, 0, EndEvent()),
+            ShowImage(number, "Pictures/Petal.png", {.x = x, .y = 30, .anchor = PictureAnchor::Center}),
+            MovePictures(number, {.x = x - 260 - Grain(i, 1, 60),
+                                  .y = 490,
+                                  .frames = 620 + Grain(i, 2, 60),
+                                  .angle = 14000}),
+            Wait(70),
+        };
+    }
+    return Loop(petals);
+}
+
 Script Title() {
     constexpr int32_t hasSave = CSelf(0);
     const Script newGame = {Set(chapter, Arriving), Break()};
@@ -84,7 +85,7 @@ Script Title() {
         Transfer(HouseMap, 0, 0),  // parallel events, which draw the windows, need a map
         Play(Music::Harbour),
         Play(Ambience::Waves, 120),
-        CrossFade(20, {ShowHarbour(Daytime::Evening), Petals(), TitleTexts()}),
+        CrossFade(20, {ShowHarbour(Daytime::Evening), TitleTexts()}),
         line::CheckSave{hasSave, saveSlot},
         Set(setting::firstChoice, hasSave),
         Loop({
