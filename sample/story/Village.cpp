@@ -172,6 +172,9 @@ void AddWays(MapData& map) {
     const Script tooSoon = {Say(Mina, "That's the way to the lighthouse.\nBut we need oil and the key first.",
                                 "この先が灯台だよ。\nでも、まずは油とカギがなくちゃ。"),
                             Walk(playerId, {Go::MoveLeft})};
+    const Script noKey = {Say(Mina, "That's the way to the lighthouse.\nBut we need the key first.",
+                              "この先が灯台だよ。\nでも、まずはカギがなくちゃ。"),
+                          Walk(playerId, {Go::MoveLeft})};
     const Script noNeed = {Say(Mina, "The lighthouse can sleep now.\nIt's had a long night.",
                                "灯台は寝かせてあげよう。\n長い夜だったもん。"),
                            Walk(playerId, {Go::MoveLeft})};
@@ -179,7 +182,8 @@ void AddWays(MapData& map) {
         AddEvent(map, "West road", 0, y,
                  {Threshold({From(SeeTheKeeper)}, stay), Threshold({From(NextMorning)}, leave)});
         AddEvent(map, "East road", 31, y,
-                 {Threshold({}, tooSoon), Threshold({From(GoToTheCape)}, GoTo(CapeMap, 1, 11, Direction::Right)),
+                 {Threshold({}, tooSoon), Threshold({From(FindTheDog)}, noKey),
+                  Threshold({From(GoToTheCape)}, GoTo(CapeMap, 1, 11, Direction::Right)),
                   Threshold({From(NextMorning)}, noNeed)});
     }
 }
