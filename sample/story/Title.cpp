@@ -13,9 +13,9 @@ Script TitleTexts() {
         ShowShape(picture::keysBand, "<SQUARE>", 640, 52,
                   {.y = 428, .opacity = 215, .red = 14, .green = 13, .blue = 24}),
         Write(picture::keys,
-              {"\\f[15]<C>{Arrows} walk     {Enter} or {Z} talk, choose     {Esc} or {X} cancel\n"
+              {"\\f[15]<C>{Arrows} walk     {Enter} talk, choose     {Esc} cancel\n"
                "{F4} window size     {F11} full screen     {F12} title",
-               "\\f[15]<C>{矢印キー} 歩く　　{Enter}/{Z} 話す・決定　　{Esc}/{X} キャンセル\n"
+               "\\f[15]<C>{矢印キー} 歩く　　{Enter} 話す・決定　　{Esc} キャンセル\n"
                "{F4} 画面の大きさ　　{F11} 全画面　　{F12} タイトルへ"},
               {.x = 320, .y = 436, .anchor = PictureAnchor::TopCenter}),
     };
@@ -74,8 +74,8 @@ Script Title() {
     const Script newGame = {Set(chapter, Arriving), Break()};
     const Script goOn = {
         line::Load{saveSlot},
-        Tell("There is no saved game yet.\nThe book in the village square will keep one for you.",
-             "まだセーブがありません。\n村の広場にある本で、セーブできます。"),
+        Tell("There is no saved game to go on with.\nThe book in the village square will keep one for you.",
+             "つづきから始められるセーブがありません。\n村の広場にある本で、セーブできます。"),
     };
     const Script otherLanguage = {Calculate(language, Japanese, Operation::Subtract, language), TitleTexts(),
                                   Set(setting::firstChoice, 2)};
