@@ -25,6 +25,7 @@
 #include "ScriptSound.h"
 #include "ScriptVariable.h"
 #include "TextConvert.h"
+#include "TextPanel.h"
 #include "kernel.h"
 #include "testing.h"
 #include "user.h"
@@ -349,6 +350,14 @@ TEST_F(ProgramTest, ShowsAnErrorUntilAKeyAndThenGoesOn) {
     const std::string log = Read("Game_ErrorLog.txt");
     EXPECT_THAT(log, testing::AllOf(HasSubstr("CommonEv 77"), HasSubstr("CommonEv 1"), HasSubstr("-----\r\n"),
                                     HasSubstr("CommonEv 78"), Not(HasSubstr("before"))));
+}
+
+TEST_F(ProgramTest, HasWordsForAnErrorWhereNoFontCanBeMade) {
+    OpenScreen();
+    win::testing::FailCall("CreateFontW", 1, 100000);
+    qz::ResetFonts();
+    DrawTextPanel("Help!", qz::PackScreenColor(0, 0, 0), 255);
+    EXPECT_THAT(TakePicture({0, 0, 64, 32}).pixels, testing::Contains(0xFFFFFFFF));
 }
 
 TEST_F(ProgramTest, KeepsWhatTheFunctionKeysChoose) {
