@@ -112,6 +112,7 @@ TEST_F(DisplayCodes, AreStoredAndDrawnAsTheTableSays) {
         codes.insert(stored.at(2));
 
         Game_TextObject text = LaidOut(source, originX, originY);
+        text.instant = false;
         text.shownCount = row.revealed;
         const TestPicture drawn = Drawn(text);
         Wipe();
