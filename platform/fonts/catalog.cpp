@@ -112,8 +112,18 @@ std::shared_ptr<Face> Nearest(Faces faces, const FaceStyle& style) {
     return found == faces.end() ? nullptr : *found;
 }
 
-bool HasUprightLetters(const Faces& family) {
-    return std::ranges::any_of(family, [](const auto& face) { return !face->style.italic && face->GlyphOf(U'A') != 0; });
+bool HasLetters(const Faces& family) {
+    const auto face = Nearest(family, {});
+    return face && face->GlyphOf(U'A') != 0;
+}
+
+// For a playful face that is missing, such as that of comics, fontconfig knows only these. What they stand for is often a
+// tiny script, or signs in place of letters.
+bool AsksForAnyPlayfulFace(const FcPattern* pattern) {
+    for (int i = 0; const char* family = TextOf(pattern, FC_FAMILY, i); ++i) {
+        if (family == std::string_view("cursive") || family == std::string_view("fantasy")) return true;
+    }
+    return false;
 }
 
 class Catalog {
@@ -171,8 +181,7 @@ public:
         return faces;
     }
 
-    // The family that the system would show in place of a missing one. For a playful face it suggests slanted script or
-    // a face of signs first, which are passed over.
+    // The family with letters that the system would show in place of a missing one, and a plain one for a playful one.
     const std::u16string& Suggest(std::u16string_view name, BYTE characterSet) {
         const auto [place, isNew] = suggestions_.try_emplace({std::u16string(name), characterSet});
         const Pattern wanted(isNew && config_ ? FcPatternCreate() : nullptr, FcPatternDestroy);
@@ -190,13 +199,14 @@ public:
             FcPatternAddCharSet(wanted.get(), FC_CHARSET, sample.get());
         }
         FcConfigSubstitute(config_.get(), wanted.get(), FcMatchPattern);
+        if (AsksForAnyPlayfulFace(wanted.get())) return place->second = Suggest(u"sans-serif", characterSet);
         FcDefaultSubstitute(wanted.get());
         FcResult result;
         const std::unique_ptr<FcFontSet, decltype(&FcFontSetDestroy)> suggested(
             FcFontSort(config_.get(), wanted.get(), FcFalse, nullptr, &result), FcFontSetDestroy);
         for (int i = 0; suggested && i < suggested->nfont && place->second.empty(); ++i) {
             const char* family = TextOf(suggested->fonts[i], FC_FAMILY);
-            if (family && HasUprightLetters(FacesOf(Utf8ToUtf16(family)))) place->second = Utf8ToUtf16(family);
+            if (family && HasLetters(FacesOf(Utf8ToUtf16(family)))) place->second = Utf8ToUtf16(family);
         }
         return place->second;
     }

@@ -19,7 +19,6 @@ struct FontFile {
     std::u16string name = u"Boxes", japaneseName = u"四角";
     std::u16string widerFamily;  // of which `name` is one weight
     int ascent = 12, descent = 4, widest = 16, weight = 400;
-    bool italic = false;
     int heaviest = 0;             // above 0: a variable font, whose boxes and advances are 8 units wider at this weight
     std::vector<uint8_t> bitmap;  // rows of 8 pixels above the base line: the first box at size 16
     std::vector<Box> boxes;       // by rising code
@@ -40,7 +39,7 @@ struct FontFile {
         const int nameBytes = 2 * name.size(), japaneseBytes = 2 * japaneseName.size();
         const std::u16string& wider = widerFamily.empty() ? name : widerFamily;
         std::vector<std::pair<const char*, std::string>> tables = {
-            {"OS/2", Words({0, 0, weight}) + Zeros(28) + Words({italic}) + Zeros(5) + Words({ascent, descent})},
+            {"OS/2", Words({0, 0, weight}) + Zeros(34) + Words({ascent, descent})},
             {"cmap",
              Words({0, 1, 3, 10, 0, 12, 12, 0}) + Long(16 + groups.size()) + Long(0) + Long(boxes.size()) + groups},
             {"glyf", outlines},

@@ -255,25 +255,30 @@ class FewFontsTest : public FontTest {
 protected:
     FewFontsTest() {
         setenv("FONTCONFIG_FILE", (folder / "fonts.conf").c_str(), true);
-        Write("fonts.conf", std::string("<fontconfig><dir prefix='cwd'>fonts</dir><match><edit name='family' "
-                                        "mode='append'><string>Script</string><string>Signs</string>"
-                                        "<string>Letters</string></edit></match></fontconfig>"));
+        const auto suggest = [](const std::string& name, const std::string& first, const std::string& second) {
+            return "<match><test name='family'><string>" + name + "</string></test><edit name='family' mode='append'>" +
+                   "<string>" + first + "</string><string>" + second + "</string></edit></match>";
+        };
+        Write("fonts.conf", "<fontconfig><dir prefix='cwd'>fonts</dir>" + suggest("Comic", "Script", "cursive") +
+                                suggest("Nowhere", "Signs", "Letters") + suggest("sans-serif", "Letters", "Script") +
+                                "</fontconfig>");
     }
 
     static FontFile FileOf(const char16_t* name, char32_t character, int advance) {
         return {.name = name, .japaneseName = name, .boxes = {{character, 0, 0, 9, 9, advance}}};
     }
-    static int WidthOfA() { return MeasureTextByFont("A", -1, CreateFontToHandle("Nowhere", 16, 4, 0, charSet::utf8)); }
+    static int WidthOfA(const char* name = "Nowhere") {
+        return MeasureTextByFont("A", -1, CreateFontToHandle(name, 16, 4, 0, charSet::utf8));
+    }
 };
 
-TEST_F(FewFontsTest, AnUnknownNameGivesTheFirstFaceWithUprightLetters) {
-    FontFile script = FileOf(u"Script", U'A', 9);
-    script.italic = true;
-    Write("fonts/script.ttf", script.Bytes());
+TEST_F(FewFontsTest, AnUnknownNameGivesPlainLetters) {
+    Write("fonts/script.ttf", FileOf(u"Script", U'A', 9).Bytes());
     Write("fonts/signs.ttf", FileOf(u"Signs", U'♥', 10).Bytes());
     Write("fonts/letters.ttf", FileOf(u"Letters", U'A', 11).Bytes());
     Start();
-    EXPECT_EQ(WidthOfA(), 11);
+    EXPECT_EQ(WidthOfA("Nowhere"), 11);
+    EXPECT_EQ(WidthOfA("Comic"), 11);
 }
 
 TEST_F(FewFontsTest, WithoutAnyFontAGamesOwnFileIsEnough) {
