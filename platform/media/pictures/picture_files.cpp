@@ -75,7 +75,9 @@ av::Owned<AVFrame> DecodePictureByCodec(std::span<const BYTE> file) {
     const AVCodecID codec = CodecOf(file);
     const auto decoder = codec == AV_CODEC_ID_NONE || file.size() > INT32_MAX / 2 ? nullptr : av::MakeDecoder(codec);
     if (!decoder) return nullptr;
-    decoder->max_pixels = mostPicturePixels;
+    // A few bytes of a GIF can claim any canvas.
+    constexpr int64_t mostGifPixels = 1 << 24;
+    decoder->max_pixels = codec == AV_CODEC_ID_GIF ? mostGifPixels : mostPicturePixels;
     const av::Owned<AVPacket> packet(av::av_packet_alloc());
     av::Owned<AVFrame> frame(av::av_frame_alloc());
     if (!packet || !frame || av::av_new_packet(packet.get(), static_cast<int>(file.size())) < 0) return nullptr;

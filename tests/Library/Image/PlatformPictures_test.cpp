@@ -85,7 +85,7 @@ TEST_F(PlatformPictures, LoadWithTheirPixels) {
 }
 
 TEST_F(PlatformPictures, AreRefusedWhenDamaged) {
-    EXPECT_EQ(Decode(Gif(60'000)), Colors{});
+    EXPECT_EQ(Decode(Gif(4'100)), Colors{});
     for (const Bytes& whole : {Gif(), OldBmp(24, {}, Bytes(8)), NewDds(), TiledTiff(EXTRASAMPLE_UNASSALPHA)}) {
         EXPECT_EQ(Decode({whole.begin(), whole.begin() + whole.size() / 3}), Colors{});
         for (size_t place = 0; place < whole.size(); ++place) {
