@@ -41,10 +41,15 @@ protected:
             BaseImage image{.width = 8, .height = 8, .pixels = BorrowPixels(bytes.data())};
             SetupColorFormatBlocks(image.format, block);
             ClearDrawTarget();
-            ASSERT_EQ(DrawGraphAt(0, 0, Upload({.alphaChannel = true, .block = block}, image), true), 0);
-            EXPECT_EQ((std::array{ScreenPixel(1, 1), ScreenPixel(6, 1), ScreenPixel(1, 6), ScreenPixel(6, 6)}),
-                      (std::array{0xFFFF0000, 0xFF00FF00, 0xFF0000FF, 0xFFFFFFFF}))
+            const int graph = Upload({.alphaChannel = true, .block = block}, image);
+            ASSERT_EQ(DrawGraphAt(0, 0, graph, true), 0);
+            constexpr std::array colors{0xFFFF0000, 0xFF00FF00, 0xFF0000FF, 0xFFFFFFFF};
+            EXPECT_EQ((std::array{ScreenPixel(1, 1), ScreenPixel(6, 1), ScreenPixel(1, 6), ScreenPixel(6, 6)}), colors)
                 << "DXT" << static_cast<int>(block);
+            EXPECT_EQ((std::array{PixelOf({graph}, 1, 1), PixelOf({graph}, 6, 1), PixelOf({graph}, 1, 6),
+                                  PixelOf({graph}, 6, 6)}),
+                      colors)
+                << "read from DXT" << static_cast<int>(block);
         }
     }
 };

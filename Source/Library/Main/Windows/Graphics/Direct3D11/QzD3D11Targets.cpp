@@ -68,6 +68,14 @@ int D3D11_MapTextureForRead(ID3D11Texture2D* texture, UINT subresource, const RE
     return 0;
 }
 
+// Compressed blocks have no pixels to be read. This draws them into a texture that has.
+bool ExpandBlocks(const D3D11Surface& source, const RECT& area, D3D11OwnedSurface& expanded) {
+    const D3D11_TEXTURE2D_DESC description =
+        D3D11_DescribeTexture(Width(area), Height(area), DXGI_FORMAT_R8G8B8A8_UNORM, D3D11_BIND_RENDER_TARGET);
+    return expanded.texture.Create(&description, nullptr) && expanded.target.Create(expanded.texture, nullptr) &&
+           D3D11_StretchCopy({source, area, expanded.Borrow()}) == 0;
+}
+
 // The depth graph's buffer where that is large enough, else the target's own, else the screen's.
 D3D11DepthTarget ChooseDepthTarget() {
     const RenderTarget& drawTarget = drawState.targets[0];
@@ -158,7 +166,12 @@ int D3D11BackEnd::ResolveSurface(const Surface& surface) {
 int D3D11BackEnd::ReadSurface(const Surface& surface, const RECT& area, BaseImage& view) {
     const UINT subresource =
         surface.texture ? D3D11_RecordOf(*surface.texture).Subresource(surface.face, surface.mipLevel) : 0;
-    if (D3D11_MapTextureForRead(D3D11_FindSurface(surface).texture, subresource, area, view) < 0) {
+    const D3D11Surface source = D3D11_FindSurface(surface);
+    D3D11OwnedSurface expanded;
+    const bool hasBlocks = !D3D11_GetDxgiColorFormat(source.Describe().Format) && ExpandBlocks(source, area, expanded);
+    const int result = hasBlocks ? D3D11_MapTextureForRead(expanded.texture, 0, expanded.Borrow().Area(), view)
+                                 : D3D11_MapTextureForRead(source.texture, subresource, area, view);
+    if (result < 0) {
         return AddErrorLogTextUtf16(u"描画対象バッファのロックに失敗しました\n");
     }
     // Blending leaves anything in the screen's alpha. Only a window that lets the desktop through by it has a use for
