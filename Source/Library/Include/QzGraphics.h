@@ -34,7 +34,7 @@ inline constexpr int frontScreen = -4;
 
 // The choice of the back end, made before the library starts; each setter gives -1 afterwards.
 
-int EnableHardwareAcceleration(bool enable);  // false: software draws, whatever else is chosen
+int EnableHardwareAcceleration(bool enable);  // false: software draws, until the next SelectGraphicsApi
 int SetAllowDirect3D11(bool allow);
 int EnableHardwareForDirect3D9(bool enable);  // false: as SelectGraphicsApi(1)
 int SelectGraphicsApi(int type);              // 0, 1 Direct3D 9; 2 its extended form; 3 the newest there is
@@ -51,7 +51,7 @@ int SetVSyncWait(bool wait);  // before the start
 bool GetVSyncWait();
 
 int GetDisplayCount();
-int SelectDisplayIndex(int index);  // for full screen; -1: the one with the mouse
+int SelectDisplayIndex(int index);  // for full screen, from the next change of mode on; -1: the one with the mouse
 int GetDisplayRefreshRate();        // in Hz; -1 when unknown
 
 // How full screen fits the picture onto the display.
