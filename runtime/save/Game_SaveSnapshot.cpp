@@ -25,19 +25,22 @@ void ScriptFields(SaveDataStream& stream, Game_SaveSnapshot& snapshot) {
     stream.Require(transfer.direction == Direction::None || IsDirection(transfer.direction));
 }
 
-// A type that the game has got since the save begins as its file has it, not as the running game has left it. The copy
-// of the stream looks ahead.
+// What the save is too old to hold is as in a new game, not as the running game has left it.
+void BeginAnew(Game_SaveSnapshot& snapshot) {
+    ResetSavedSettings(snapshot.system);
+    snapshot.player = {};
+    snapshot.mask = {};
+}
+
+// The same for a type of the database that the game has got since the save. The copy of the stream looks ahead, so that
+// other saves are read without the database's file.
 void RenewNewTypes(SaveDataStream stream, Game_Database& database) {
     if (stream.Count(0) >= database.types.size()) return;
     if (auto fresh = ReadDatabase(database.kind)) database = std::move(*fresh);
 }
 
 void MaskFields(SaveDataStream& stream, MaskLog& mask) {
-    if (stream.version >= saveVersion::mask) {
-        Fields(stream, mask);
-    } else {
-        mask = {};
-    }
+    if (stream.version >= saveVersion::mask) Fields(stream, mask);
 }
 
 // Drops what was loaded for the old game, and takes up the settings of the new one.
@@ -69,6 +72,7 @@ void WriteSnapshot(SaveDataStream& stream, Game_SaveSnapshot& snapshot) {
 void ReadSnapshot(SaveDataStream& stream, Game_SaveSnapshot& snapshot) {
     stream.Text32(snapshot.title);
     if (!stream.Require(snapshot.title == basicGameData.title)) return;
+    BeginAnew(snapshot);
     if (!stream.Require(ReadMapSave(stream, true) && ReadSystemSave(stream, snapshot.system))) return;
     Fields(stream, snapshot.variables);
     if (!stream.Require(ReadPartySave(stream, snapshot.player) && ReadPictureListSave(stream, snapshot.pictures)))

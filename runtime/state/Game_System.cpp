@@ -11,10 +11,9 @@ void SetFrameSkip(int level) {
     gameSystem.drawRate = 1.0f / static_cast<float>(1 << gameSystem.frameSkip);
 }
 
-void ResetSystemDefaults() {
+void ResetSystemDefaults(Game_System& system) {
     constexpr int noChoiceMargin = -999;
     const Game_System fresh;
-    Game_System& system = gameSystem;
 
     system.fontSize = GameWidth() < 640 ? 12 : GameWidth() < 800 ? 22 : 28;
     system.rubySize = GameWidth() < 640 ? 5 : 10;

@@ -182,11 +182,14 @@ struct Game_System {
 
 inline Game_System gameSystem;
 
-// Gives gameSystem the defaults that depend on the game's screen, its data version and Game.ini.
-void ResetSystemDefaults();
+// Gives the settings the defaults that depend on the game's screen, its data version and Game.ini.
+void ResetSystemDefaults(Game_System& system = gameSystem);
 
 // Sets frameSkip, limited to 0 to 2, and the drawRate that goes with it, here and for Game.ini.
 void SetFrameSkip(int level);
+
+// Gives the settings that saves hold the values of a new game. The others stay.
+void ResetSavedSettings(Game_System& system);
 
 // Writes the settings. A sound that plays from a spare row is written as soundPlayedByFile.
 bool WriteSystemSave(SaveDataStream& stream, const Game_System& system);

@@ -141,12 +141,9 @@ void Fields(SaveDataStream& stream, Game_System& system) {
         stream.Text32(system.reservedText);
         CountedArray(stream, system.fontNames, {}, &SaveDataStream::Text32List);
     }
-    for (SoundFileParams* params : {&system.bgmFileParams, &system.bgsFileParams}) {
-        if (stream.version >= 142) {
-            stream.Byte(params->setByEvent);
-        } else {
-            params->setByEvent = false;
-        }
+    if (stream.version >= 142) {
+        stream.Byte(system.bgmFileParams.setByEvent);
+        stream.Byte(system.bgsFileParams.setByEvent);
     }
 }
 
@@ -156,6 +153,16 @@ int SavedSoundRow(int row, int type) {
 }
 
 }  // namespace
+
+void ResetSavedSettings(Game_System& system) {
+    Game_System fresh;
+    ResetSystemDefaults(fresh);
+    auto written = SaveDataStream::Writer();
+    Fields(written, fresh);
+    const auto bytes = written.TakeBytes();
+    auto stream = SaveDataStream::Reader(bytes);
+    Fields(stream, system);
+}
 
 bool WriteSystemSave(SaveDataStream& stream, const Game_System& system) {
     Game_System saved = system;

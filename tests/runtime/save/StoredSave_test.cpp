@@ -44,7 +44,7 @@ protected:
         AddOpening({ValuesAndSettings(), Motions(), Call(calledEvent, {61, 62}, {}, V(4)), Set(V(5), 63)});
         WritePicture("Data/Hole.png", PaintPicture(16, 8, [](int, int) { return 0xFF000000; }));
         WriteAndStart();
-        while (!SaveExists(name)) ASSERT_TRUE(Frames(1));
+        ASSERT_TRUE(FramesUntil([this] { return SaveExists(name); }));
 
         // The first run of a new version stores its save.
         const std::string stored = TEST_DATA "/version" + std::to_string(GetParam()) + ".sav";
@@ -54,7 +54,9 @@ protected:
         }
         Write(name, Read(stored));
         ASSERT_TRUE(StartNewGame());
+        // What an older save lacks must not stay as the running game has it.
         FillMaskScreen(false);
+        gameSystem.bgmFileParams.setByEvent = gameSystem.bgsFileParams.setByEvent = true;
         ASSERT_TRUE(LoadGame(name));
     }
 

@@ -83,8 +83,8 @@ TEST_F(SystemTest, TheSavedRecordKeepsItsLayout) {
     for (int type : {systemType::bgm, systemType::bgs}) ResizeDbType(systemDatabase, type, 100);
     uiLanguage = UiLanguage::Japanese;
     Game_System system;
-    ASSERT_TRUE(ReadRecord(StoredRecord(142), 142, system));
-    EXPECT_EQ(Written(system), StoredRecord(142));
+    ASSERT_TRUE(ReadRecord(StoredRecord(saveVersion::current), saveVersion::current, system));
+    EXPECT_EQ(Written(system), StoredRecord(saveVersion::current)) << "StoredRecord lists each field that was added";
 
     EXPECT_EQ(system.choices.y, 11);
     EXPECT_THAT(system.tone.origin, ElementsAre(22, 23, 24));
