@@ -66,17 +66,12 @@ void SetPictureEffect(Game_Picture& picture, PictureEffect effect) {
     using Kind = PictureEffectKind;
     // The level filter's last number is no time.
     if (effect.length >= 2 && effect.kind != Kind::Level) effect.length /= FrameUnit();
+    if (IsPictureFilter(effect.kind)) return AddPictureFilterStep(picture, effect);
     switch (effect.kind) {
         case Kind::MovieSpeed:
         case Kind::MovieSeek:
         case Kind::MovieVolume:
             return SetPictureMovieEffect(picture, effect);
-        case Kind::TurnHue:
-        case Kind::SetHue:
-        case Kind::Blur:
-        case Kind::Invert:
-        case Kind::Level:
-            return AddPictureFilterStep(picture, effect);
         case Kind::ResetFilters:
             return ReleasePictureFilterCopy(picture);
         case Kind::MaskOn:

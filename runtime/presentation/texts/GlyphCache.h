@@ -28,8 +28,8 @@ void SelectDefaultFont();
 // Asks for a face in a slot, 0 to 4. For an empty name, or a face that isn't installed, the game's own is taken.
 void SetFontName(int slot, std::string face);
 
-// The handle of a font of slot 0 to 3, with a size in pixels; the library's default font when none can be made. Any later
-// call may delete it.
+// The handle of a font of slot 0 to 3, with a size in pixels; the library's default font when none can be made. Any
+// later call may delete it.
 int GetCachedFont(int slot, int size, int thickness, int edgeSize, FontSmoothing smoothing);
 bool CanDrawWith(int font);  // false on a graphics device that had no texture for it
 

@@ -75,6 +75,8 @@ void ApplyPictureFilterStep(const Game_Picture& picture, const PictureEffect& st
 
 }  // namespace
 
+bool IsPictureFilter(PictureEffectKind kind) { return FilterOf({.kind = kind}).has_value(); }
+
 void AddPictureFilterStep(Game_Picture& picture, const PictureEffect& step) {
     if (!TakesFilters(picture)) return;
     picture.filterSteps.push_back(step);

@@ -1,5 +1,7 @@
 #include "PictureSources.h"
 
+#include <fstream>
+
 #include "../../../Library/Graphics/RecordingBackEnd.h"
 #include "BuiltinText.h"
 #include "PictureFilters.h"
@@ -197,6 +199,21 @@ TEST_F(PictureSources, AHueTurnsAnyNumberOfDegreesEitherWay) {
     };
     for (const int degrees : {-600, -240, 480}) EXPECT_EQ(turned(degrees), turned(120)) << degrees;
     EXPECT_NE(turned(-120), turned(120));
+}
+
+TEST(PictureFilters, AreThoseThatAreDocumented) {
+    std::ifstream page(TEST_DOCS "/pictures.md");
+    std::string row;
+    while (std::getline(page, row) && !row.starts_with("| kind | filter")) continue;
+    std::vector<int> documented, filters;
+    while (std::getline(page, row) && row.starts_with('|')) {
+        const int kind = std::atoi(row.c_str() + 1);
+        if (kind != 0 && Fx{kind} != Fx::ResetFilters) documented.push_back(kind);
+    }
+    for (int kind = 0; kind < 2000; ++kind) {
+        if (IsPictureFilter(Fx{kind})) filters.push_back(kind);
+    }
+    EXPECT_EQ(filters, documented);
 }
 
 TEST(PictureFilters, ADeviceCopiesTheImageWithItsAlpha) {
