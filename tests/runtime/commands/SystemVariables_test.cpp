@@ -1,5 +1,6 @@
 #include <fstream>
 #include <map>
+#include <set>
 #include <sstream>
 
 #include "BasicGameData.h"
@@ -44,6 +45,8 @@ TEST_F(SystemVariables, ThoseThatAreDocumentedAsWritableEachKeepAValueOfTheirOwn
     for (int number = 0; number < 200; ++number) {
         if (!needsAWindow(number)) WriteVariable(Sys(number), valueFor(number));
     }
+    auto save = SaveDataStream::Writer();
+    ASSERT_TRUE(WriteSystemSave(save, gameSystem));
     for (int number = 0; number < 200; ++number) {
         if (needsAWindow(number)) continue;
         const int value = ReadVariable(Sys(number));
@@ -53,6 +56,17 @@ TEST_F(SystemVariables, ThoseThatAreDocumentedAsWritableEachKeepAValueOfTheirOwn
         } else if (!outside) {
             EXPECT_EQ(value == valueFor(number), writable[number]) << number << " is " << value;
         }
+    }
+
+    const std::set<int> notSaved = {25, 33};
+    const std::vector<uint8_t> bytes = save.TakeBytes();
+    auto saved = SaveDataStream::Reader(bytes);
+    gameSystem = {};
+    ASSERT_TRUE(ReadSystemSave(saved, gameSystem));
+    for (const auto& [number, isWritable] : writable) {
+        if (!isWritable || needsAWindow(number)) continue;
+        EXPECT_EQ(ReadVariable(Sys(number)) == valueFor(number), !notSaved.contains(number))
+            << number << " is " << ReadVariable(Sys(number)) << " after a load: does SystemSave.cpp list its field?";
     }
 }
 
