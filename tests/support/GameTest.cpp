@@ -59,3 +59,13 @@ std::vector<std::string> GameTest::TakeErrors() {
     for (const std::u16string& text : win::testing::TakeMessageBoxes()) errors.push_back(WideToUtf8(text));
     return std::exchange(errors, {});
 }
+
+testing::AssertionResult GameTest::FramesUntil(const std::function<bool()>& condition,
+                                               const std::function<bool()>& runFrame) {
+    constexpr int patience = 600;
+    for (int frame = 0; frame < patience; ++frame) {
+        if (condition()) return testing::AssertionSuccess();
+        if (!runFrame()) return testing::AssertionFailure() << "The program ended after " << frame << " frames";
+    }
+    return testing::AssertionFailure() << "It hadn't come after " << patience << " frames";
+}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -20,4 +21,8 @@ protected:
     // The texts of all boxes since the last call.
     static std::vector<std::string> TakeErrors();
     static void KeepErrors();  // again, after somebody else has installed a handler
+
+    // Runs frames until the condition holds. Fails if it doesn't after 600 of them, or if `runFrame` gives false.
+    static testing::AssertionResult FramesUntil(const std::function<bool()>& condition,
+                                                const std::function<bool()>& runFrame);
 };

@@ -53,7 +53,7 @@ protected:
             inputState.direction8 = inputState.direction4 = digit - '0';
             StepFrames();
             inputState.direction8 = inputState.direction4 = 0;
-            while (gamePlayer.UpdateMovingFlag()) StepFrames();
+            EXPECT_TRUE(FramesUntil([] { return !gamePlayer.UpdateMovingFlag(); }, [] { return StepFrames(), true; }));
         }
     }
 

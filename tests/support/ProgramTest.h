@@ -32,6 +32,9 @@ protected:
     }
 
     static bool Frames(int count);  // false when the program is to end
+    static testing::AssertionResult FramesUntil(const std::function<bool()>& condition) {
+        return GameTest::FramesUntil(condition, [] { return Frames(1); });
+    }
     static void SetKey(SDL_Scancode key, bool down);
     static bool Hold(SDL_Scancode key, int frames);  // and then a frame without it
     static bool Press(SDL_Scancode key) { return Hold(key, 1); }

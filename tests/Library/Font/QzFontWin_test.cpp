@@ -52,7 +52,8 @@ TEST_F(SystemFontTest, AGamesFileIsFoundByTheNamesOfItsFace) {
 TEST_F(SystemFontTest, ACharacterThatAFaceLacksIsBorrowedFromAGamesFileFirst) {
     Add(file.Bytes());
     const int font = Create("DejaVu Sans");
-    EXPECT_LT(MeasureTextByFont("あ", -1, font), MeasureTextByFont("鍵", -1, font)) << "as wide as each other elsewhere";
+    EXPECT_LT(MeasureTextByFont("あ", -1, font), MeasureTextByFont("鍵", -1, font))
+        << "as wide as each other elsewhere";
 }
 
 TEST_F(SystemFontTest, AFamilyGivesTheWeightThatIsAskedFor) {

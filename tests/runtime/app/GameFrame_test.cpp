@@ -31,10 +31,6 @@ protected:
         WritePicture("Data/Rule.png", PaintPicture(256, 192, [](int x, int) { return 0xFF000000 | x * 0x010101; }));
         game.AddSystemRow(systemType::transitions, {"Rule.png"});
     }
-    static bool FramesUntil(const auto& done) {
-        for (int frame = 0; frame < 60 && !done(); ++frame) Frames(1);
-        return done();
-    }
     static int Green() { return TakePicture({0, 0, 1, 1}).At(0, 0) >> 8 & 255; }
 };
 
@@ -44,10 +40,10 @@ TEST_F(GameFrameTest, AFilteredScreenFadesThroughBlackFromWhereItWas) {
                 Transfer(1, 5, 5, 0, 2)});
     WriteAndStart();
     int before = 0;
-    while (gameMap.mapId != 1) {
-        before = Green();
-        ASSERT_TRUE(Frames(1));
-    }
+    ASSERT_TRUE(FramesUntil([&] {
+        if (gameMap.mapId != 1) before = Green();
+        return gameMap.mapId == 1;
+    }));
     for (int left = length - 2; left >= 0; --left) {
         EXPECT_NEAR(Green(), before * left / length, 2) << left;
         ASSERT_TRUE(Frames(1));

@@ -43,7 +43,7 @@ TEST_F(WatchdogTest, F12AndTheCloseButtonLeadOutOfAFrameThatDoesNotEnd) {
     UseRealClock();
     WriteAndStart();
     EveryTenthOfASecond([] { SetKey(SDL_SCANCODE_F12, true); });
-    while (runState.lastReset != ResetReason::Key) ASSERT_TRUE(Frames(1));
+    ASSERT_TRUE(FramesUntil([] { return runState.lastReset == ResetReason::Key; }));
     EXPECT_EQ(ReadStringVariable(S(0)), "");
 
     SetKey(SDL_SCANCODE_F12, false);
@@ -118,7 +118,7 @@ TEST_F(WatchdogTest, AnErrorThatKeepsComingIsShownThreeTimesAndF12LeadsOutOfABox
 
     answer = SDL_SCANCODE_F12;
     SetKey(SDL_SCANCODE_DOWN, true);
-    while (boxes == 3) ASSERT_TRUE(Frames(1));
+    ASSERT_TRUE(FramesUntil([] { return boxes > 3; }));
     EXPECT_EQ(runState.lastReset, ResetReason::Key);
     EXPECT_EQ(ReadVariable(V(startedVariable)), 0);
 }

@@ -52,7 +52,7 @@ TEST_P(ResumeTest, AMapSavedAmidAJumpAScrollAShakeAndARouteShowsTheSamePictures)
     WritePicture("Data/Tiles.png", PaintPicture(8 * setting.tileSize, setting.tileSize,
                                                 [](int x, int y) { return 0xFF000000 + (x << 8) + y * 5; }));
     ASSERT_TRUE(Start());
-    while (ReadVariable(V(saved)) == 0) ASSERT_TRUE(Frames(1));
+    ASSERT_TRUE(FramesUntil([] { return ReadVariable(V(saved)) != 0; }));
     const std::vector<TestPicture> played = Film();
     EndProgram();
 

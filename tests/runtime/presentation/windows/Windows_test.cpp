@@ -327,7 +327,7 @@ TEST_F(Windows, AChoiceHasASoundForEachKey) {
 TEST_F(Windows, AChoiceWaitsForItsMessageAndClosesIt) {
     gameSystem.messages.speed = 30;
     Start({Message("Hi\\^"), Message("Stay a while?"), Asking({"Yes", "No"})});
-    while (!screenState.windows.choiceFollows) Step();
+    ASSERT_TRUE(FramesUntil([] { return screenState.windows.choiceFollows; }, [this] { return Step(), true; }));
     for (int frame = 0; frame < 10; ++frame) {
         Step(confirm);
         EXPECT_FALSE(choiceWindow.open);
