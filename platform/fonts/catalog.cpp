@@ -117,8 +117,8 @@ bool HasLetters(const Faces& family) {
     return face && face->GlyphOf(U'A') != 0;
 }
 
-// For a playful face that is missing, such as that of comics, fontconfig knows only these. What they stand for is often a
-// tiny script, or signs in place of letters.
+// For a playful face that is missing, such as that of comics, fontconfig knows only these. What they stand for is often
+// a tiny script, or signs in place of letters.
 bool AsksForAnyPlayfulFace(const FcPattern* pattern) {
     for (int i = 0; const char* family = TextOf(pattern, FC_FAMILY, i); ++i) {
         if (family == std::string_view("cursive") || family == std::string_view("fantasy")) return true;

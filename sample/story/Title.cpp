@@ -59,10 +59,8 @@ Script Petals() {
             AskPicture(isHarbour, picture::view, PictureInfoKind::InUse),
             If(isHarbour, Is::Equal, 0, EndEvent()),
             ShowImage(number, "Pictures/Petal.png", {.x = x, .y = 30, .anchor = PictureAnchor::Center}),
-            MovePictures(number, {.x = x - 260 - Grain(i, 1, 60),
-                                  .y = 490,
-                                  .frames = 620 + Grain(i, 2, 60),
-                                  .angle = 14000}),
+            MovePictures(number,
+                         {.x = x - 260 - Grain(i, 1, 60), .y = 490, .frames = 620 + Grain(i, 2, 60), .angle = 14000}),
             Wait(70),
         };
     }

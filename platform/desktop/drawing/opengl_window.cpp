@@ -23,8 +23,8 @@ bool HasGraphicsDevice() {
     return any;
 }
 
-// Before its first such window, SDL tries a context. A driver that refuses it answers with an error of X, for which Xlib
-// ends the program unless somebody else takes it.
+// Before its first such window, SDL tries a context. A driver that refuses it answers with an error of X, for which
+// Xlib ends the program unless somebody else takes it.
 class XErrorsPassedOver {
 #ifdef SDL_VIDEO_DRIVER_X11
 public:
