@@ -229,9 +229,7 @@ void FadeMidi(const SoundTrack& track) {
 void PlayTrack(SoundType type, int row, const TrackStart& start) {
     const bool isMusic = type == SoundType::Bgm;
     if (row == Saved(type).id) {
-        if (!isMusic || row < 0) return;
-        if (start.startMs != 0) RestartMusicAt(start.startMs);
-        soundManager.bgm.rowVolume = RowPercent(type, row, SoundItem::Volume);
+        if (isMusic && row >= 0 && start.startMs != 0) RestartMusicAt(start.startMs);
         return;
     }
     MakeCurrentSoundFade(type, row);

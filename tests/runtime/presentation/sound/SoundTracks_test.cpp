@@ -62,6 +62,11 @@ TEST_F(SoundTracksTest, FollowsThePlayersVolumeAndTheAgeOfTheGame) {
     RefreshTrackVolume(bgm);
     EXPECT_TRUE(Fades(music, ambience, {{80, 25}}));
 
+    SetTrackVolume(bgm, 40);
+    PlaySoundCommand(bgm, 0);
+    RefreshTrackVolume(bgm);
+    EXPECT_TRUE(Fades(music, ambience, {{40, 25}})) << "the music that plays already keeps its volume";
+
     PlaySoundCommand(bgm, noSoundRow);
     EXPECT_EQ(VolumeOf(music), -1);
     iniSettings.sound = 1;
