@@ -111,9 +111,8 @@ TEST_F(SoundLoadTest, BuffersAndDuplicatesOverlap) {
     PumpWindowMessages();
     EXPECT_TRUE(Hears({10, 100, 1000, 0}));
 
-    // A sound that has ended stands at its length, and has nothing more to go on with.
     PlaySoundHandle(duplicate, SoundPlayType::Once, false);
-    EXPECT_TRUE(Hears({0, 0}));
+    EXPECT_TRUE(Hears({1, 10, 100, 1000})) << "one that has ended begins anew";
     PumpWindowMessages();
     EXPECT_EQ(CheckSoundHandlePlaying(duplicate), -1);
 }

@@ -120,7 +120,7 @@ int PrepareNextSoundBuffer(SoundHandle& sound, bool fromStart) {
     const int64_t position = fromStart ? 0 : GetSoundBufferPosition(sound.buffers[sound.currentBuffer]);
     sound.currentBuffer = next;
     if (playing) StopSoundBuffer(buffer);
-    SetSoundBufferPosition(buffer, position);
+    SetSoundBufferPosition(buffer, position < buffer.size ? position : 0);  // one that has ended begins anew
     ApplySoundSettings(sound, buffer);
     return 0;
 }

@@ -89,6 +89,8 @@ TEST_P(OtherOutputs, LoopFromASeekRestWithTheWindowAndEndWithThePass) {
         EXPECT_TRUE(WithoutSilence(Joined({before, onItsWay, Hear(length + latency)})) ==
                     Joined({wave::Ramp(19000, length), wave::Ramp(0, length)}));
         EXPECT_EQ(CheckSoundHandlePlaying(sound), 0);
+        PlaySoundHandle(sound, SoundPlayType::Once, false);
+        EXPECT_TRUE(WithoutSilence(Hear(length + latency)) == wave::Ramp(0, length)) << "it goes on from its start";
     }
 }
 
