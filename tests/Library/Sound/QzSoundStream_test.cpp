@@ -106,6 +106,35 @@ TEST_F(SoundStreamTest, AStopAtTheLoopsEndLetsThePassFinish) {
     EXPECT_EQ(CheckSoundHandlePlaying(sound), 0);
 }
 
+TEST_F(SoundStreamTest, AChangedLoopHoldsAtOnce) {
+    using Runs = std::vector<std::pair<int, int>>;
+    const struct {
+        const char* name;
+        int length, loopPoint, loopStart, heardBefore;
+        int (*change)(int64_t sample, int sound);
+        int sample;
+        Runs heardAfter;
+        int silence = 0;
+    } cases[] = {
+        {"of a short sound", 900, 600, -1, 0, SetSoundHandleLoopPoint, 100, {{0, 900}, {100, 900}, {100, 900}}},
+        {"its point", 5000, 1000, -1, 3000, SetSoundHandleLoopPoint, 2000, {{3000, 5000}, {2000, 5000}}},
+        {"to before its start", 9000, 6000, 4000, 1000, SetSoundHandleLoopPoint, 500, {{1000, 4000}, {500, 900}}},
+        {"its start", 5000, 1000, -1, 3000, SetSoundHandleLoopStart, 4000, {{3000, 4000}, {1000, 4000}}},
+        {"without its start", 5000, 1000, 4000, 3000, SetSoundHandleLoopStart, -1, {{3000, 5000}, {1000, 5000}}},
+        {"no longer a loop", 5000, 1000, -1, 3000, SetSoundHandleLoopPoint, -1, {{3000, 5000}}, 100},
+    };
+    for (const auto& c : cases) {
+        const int sound = LoadStream(c.length);
+        SetSoundHandleLoopPoint(c.loopPoint, sound);
+        SetSoundHandleLoopStart(c.loopStart, sound);
+        PlaySoundHandle(sound, SoundPlayType::Once);
+        EXPECT_TRUE(Hears(Stretches({{0, c.heardBefore}}))) << c.name;
+        EXPECT_EQ(c.change(c.sample, sound), 0);
+        EXPECT_TRUE(Hears(Stretches(c.heardAfter, c.silence))) << c.name;
+        ReleaseHandle(sound);
+    }
+}
+
 TEST_F(SoundStreamTest, GoesOnWhenTheDeviceChangesOrTheWindowRests) {
     const int sound = LoadStream(20000);
     PlaySoundHandle(sound, SoundPlayType::Once);

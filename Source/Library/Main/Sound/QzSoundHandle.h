@@ -20,6 +20,9 @@ struct SoundStreamEntry {
     uint8_t repeatCount = 0;           // further passes before the next entry: up to 127, or `repeatForever`
     int64_t loopPoint = 0;             // the sample at which an endless loop goes on
     std::optional<int64_t> loopStart;  // the sample at which the entry ends early
+
+    // One that doesn't lie behind the loop point would leave nothing to play, and is passed over.
+    bool HasLoopStart() const { return loopStart && *loopStart > loopPoint; }
 };
 
 // The buffer that a stream plays in a loop while it is refilled. Several streams may share one.

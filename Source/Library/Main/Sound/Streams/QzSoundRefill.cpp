@@ -50,13 +50,10 @@ private:
     int64_t Written() const { return fill_.heard + fill_.lead; }
     SoundStreamEntry& Entry() const { return stream_.entries[place_.entry]; }
 
-    // False when the entry has nothing more: at the end of its file, or at its loop start. A loop start that doesn't
-    // lie behind the loop point would leave nothing to play, and is passed over.
+    // False when the entry has nothing more: at the end of its file, or at its loop start.
     bool CopyDecodedSound(int64_t limit) {
         SoundStreamEntry& entry = Entry();
-        if (entry.loopStart && *entry.loopStart > entry.loopPoint) {
-            limit = std::min(limit, *entry.loopStart * blockAlign_ - place_.readPosition);
-        }
+        if (entry.HasLoopStart()) limit = std::min(limit, *entry.loopStart * blockAlign_ - place_.readPosition);
         const auto samples = TakeDecodedSound(entry.convert, limit);
         if (samples.empty()) return false;
         WriteSoundBuffer(ring_, WriteOffset(), samples);

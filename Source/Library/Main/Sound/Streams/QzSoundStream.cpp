@@ -50,9 +50,17 @@ bool PrepareStreamSoundBuffer(SoundHandle& sound, SoundPlayType playType, bool f
     return true;
 }
 
-// Reads again from what is being heard, because what was read ahead no longer follows it.
-void ReadAgain(SoundHandle& sound) {
-    sound.stream->playedThrough = false;
+// After a change of the loop: reads again from what is being heard, where that doesn't lead into what was read ahead.
+void FollowLoop(SoundHandle& sound) {
+    SoundStream& stream = *sound.stream;
+    if (stream.entries.size() > 1) return;
+    const auto& fill = stream.place.fill;
+    const bool hasLeftEntry = fill && (fill->end || !fill->jumps.empty());
+    const SoundStreamEntry& entry = stream.entries.front();
+    const bool isBeyondStart =
+        entry.HasLoopStart() && stream.place.readPosition > *entry.loopStart * sound.format.BlockAlign();
+    if (!hasLeftEntry && !isBeyondStart) return;
+    stream.playedThrough = false;
     SetStreamSoundCurrentPosition(sound, GetStreamSoundCurrentPosition(sound));
 }
 
@@ -140,30 +148,34 @@ int SetLoopPointCore(SoundHandle& sound, int64_t sample) {
         if (!sound.stream) return 0;
         sound.stream->entries.front().loopPoint = 0;
         sound.stream->entries.front().repeatCount = 0;
+        FollowLoop(sound);
         return 0;
     }
     SoundStreamEntry* entry = GetOnlyEntry(
         sound, u"二つ以上の音声ファイルから作成されたサウンドハンドルにループポイントを指定する事は出来ません\n");
     if (!entry) return -1;
+    if (entry->repeatCount == repeatForever && entry->loopPoint == sample) return 0;
     entry->loopPoint = sample;
     entry->repeatCount = repeatForever;
     SetSoundDecoderLoopTarget(entry->convert, sample);
-    const auto& fill = sound.stream->place.fill;
-    if (fill && fill->end) ReadAgain(sound);
+    FollowLoop(sound);
     return 0;
 }
 
 int SetLoopStartCore(SoundHandle& sound, int64_t sample) {
     if (!IsLoopSample(sound, sample)) return -1;
     if (sample == -1) {
-        if (sound.stream) sound.stream->entries.front().loopStart.reset();
+        if (!sound.stream) return 0;
+        sound.stream->entries.front().loopStart.reset();
+        FollowLoop(sound);
         return 0;
     }
     SoundStreamEntry* entry = GetOnlyEntry(
         sound, u"二つ以上の音声ファイルから作成されたサウンドハンドルにループ開始位置を指定する事は出来ません\n");
     if (!entry) return -1;
+    if (entry->loopStart == sample) return 0;
     entry->loopStart = sample;
-    if (sound.stream->place.readPosition > sample * sound.format.BlockAlign()) ReadAgain(sound);
+    FollowLoop(sound);
     return 0;
 }
 
