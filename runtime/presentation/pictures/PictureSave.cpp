@@ -7,6 +7,7 @@
 #include "PictureFilters.h"
 #include "PictureShow.h"
 #include "PictureSources.h"
+#include "QzGraphics.h"
 #include "SaveDataStream.h"
 
 namespace {
@@ -43,6 +44,8 @@ bool Reattach(Game_Picture& picture) {
                                   LoadPictureSource(picture, picture.divX, picture.divY, picture.sourceName);
     if (picture.movieSeekPending) picture.movie = saved;
     picture.movieSeekPending = picture.movieSeekPending && picture.isMovie;
+    // The other pictures may take a second to load.
+    if (picture.movieSeekPending) qz::PauseGraphMovie(picture.SourceGraph());
     RerunPictureFilters(picture);
     return loaded;
 }

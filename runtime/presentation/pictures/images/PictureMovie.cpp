@@ -83,7 +83,8 @@ int GetPictureMoviePosition(const Game_Picture& picture) {
     constexpr int64_t leastAllowance = 25, rounding = 2;
     const int64_t lastFrame =
         std::max(qz::GetGraphMovieFrameTime(picture.SourceGraph()) / 1000 + rounding, leastAllowance);
-    const int position = ClampToInt(qz::GetGraphMoviePosition(picture.SourceGraph()));
+    const int position =
+        picture.movieSeekPending ? picture.movie.seek : ClampToInt(qz::GetGraphMoviePosition(picture.SourceGraph()));
     const int length = GetPictureMovieLength(picture);
     return picture.movie.playing == 0 && length > 0 && position > length - lastFrame ? length : position;
 }

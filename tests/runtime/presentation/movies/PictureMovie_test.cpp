@@ -37,7 +37,10 @@ protected:
         auto reader = SaveDataStream::Reader(bytes);
         Game_PictureList list;
         ASSERT_TRUE(ReadPictureListSave(reader, list));
+        const int position = Ask(1, Info::MoviePosition);
         RestorePictures(std::move(list));
+        EXPECT_EQ(HearKey(), -1) << "the load may take long";
+        EXPECT_EQ(Ask(1, Info::MoviePosition), position);
         Update();
     }
 };
