@@ -45,6 +45,13 @@ void RewindPictureMovie(int graph) {
     qz::PlayGraphMovie(graph);
 }
 
+Game_Picture::Movie NoteNewMovie(const PictureImageEntry& source) {
+    for (const auto& picture : pictureList.pictureRecords) {
+        if (picture->source.get() == &source) return picture->movie;
+    }
+    return {.seek = 0, .playing = 1};
+}
+
 void SetPictureMovieEffect(Game_Picture& picture, const PictureEffect& effect) {
     const int graph = picture.SourceGraph();
     auto& movie = picture.movie;
@@ -62,6 +69,10 @@ void SetPictureMovieEffect(Game_Picture& picture, const PictureEffect& effect) {
     } else {
         movie.speed = movie.playing = 0;
         qz::PauseGraphMovie(graph);
+    }
+    if (!picture.isMovie) return;
+    for (const auto& other : pictureList.pictureRecords) {
+        if (other->source == picture.source) other->movie = movie;
     }
 }
 

@@ -4,6 +4,7 @@
 #include "EventPosition.h"
 #include "PictureFilters.h"
 #include "PictureImageCache.h"
+#include "PictureMovie.h"
 #include "QzGraphics.h"
 #include "RunState.h"
 #include "ScreenCapture.h"
@@ -113,7 +114,7 @@ bool LoadPictureSource(Game_Picture& picture, int divX, int divY, const std::str
     if (!entry) return false;
 
     if (picture.isMovie && entry != picture.source) ReleaseName(picture);
-    if (entry->isMovie && entry != picture.source) picture.movie = {.seek = 0, .playing = 1};
+    if (entry->isMovie && entry != picture.source) picture.movie = NoteNewMovie(*entry);
     picture.movie.loop = entry->loops;
     picture.isMovie = entry->isMovie;
     picture.shapeKind = PictureShape::WindowFrame;

@@ -126,4 +126,22 @@ TEST_F(PictureMovie, GoesOnWhereItWasAfterALoadAndAReload) {
     EXPECT_EQ(ShownFrame(), 3);
 }
 
+TEST_F(PictureMovie, IsSetForAllPicturesThatShareIt) {
+    Play("film_loop.ogv");
+    Show(3, {.source = "film_loop.ogv"});
+    Effect(1, {Fx::MovieVolume, 50});
+    Effect(1, {Fx::MovieSpeed, 200});
+    Show(2, {.source = "film_loop.ogv"});
+    Update();
+    SaveAndLoad();
+    EXPECT_EQ(HearKey(), films::KeyAt(0) + 12);
+    RefreshMovieVolumes();
+    EXPECT_NEAR(HearPeak(), 0.12, 0.02);
+
+    Effect(1, {Fx::MovieSpeed, 0});
+    Watch(100);
+    EXPECT_EQ(FindPicture(1)->movie.playing, 0);
+    EXPECT_EQ(HearKey(), -1);
+}
+
 }  // namespace
