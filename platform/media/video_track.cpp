@@ -46,9 +46,11 @@ void VideoTrack::Describe(const AVStream& stream) {
     for (const AVRational rate : {stream.r_frame_rate, stream.avg_frame_rate}) {
         if (IsFrameRate(rate)) rate_ = rate;
     }
-    // Where some frames last long, steps of the average time would pass over the short ones. A rate of twice the
-    // average is no sign of that, because it may count fields.
-    constexpr double fieldsPerFrame = 2, rounding = 1.05;
+    // Where some frames last long, steps of the average time would pass over the short ones. In a film of fields a rate
+    // of twice the average is no sign of that, because it may count them.
+    constexpr double rounding = 1.05;
+    const AVFieldOrder order = stream.codecpar->field_order;
+    const int fieldsPerFrame = order == AV_FIELD_UNKNOWN || order == AV_FIELD_PROGRESSIVE ? 1 : 2;
     const AVRational finest = stream.r_frame_rate;
     if (IsFrameRate(finest) && av_q2d(finest) > av_q2d(rate_) * fieldsPerFrame * rounding) rate_ = finest;
     for (const AVRational aspect : {stream.codecpar->sample_aspect_ratio, stream.sample_aspect_ratio}) {

@@ -124,11 +124,13 @@ TEST_P(MoviePlayers, EndInTimeWhenTheFileIsDamaged) {
 // Films whose pictures or sound don't fill all of their time.
 bool LacksTheMiddle(int frame) { return frame > 4 && frame < 40; }
 bool LacksTheStart(int frame) { return frame < 20; }
+bool LacksSome(int frame) { return frame % 4 == 1 || frame == 2; }
 
 const Case gappedCases[] = {
     {"LongFrame", {.name = "film.mkv", .codec = "mpeg4", .soundCodec = "aac", .lacks = LacksTheMiddle}},
     {"LongFrameInMp4", {.name = "film.mp4", .codec = "mpeg4", .soundCodec = "aac", .lacks = LacksTheMiddle}},
     {"DroppedFrames", {.name = "film.avi", .codec = "wmv2", .soundCodec = "mp2", .lacks = LacksTheMiddle}},
+    {"VaryingRate", {.name = "film.mp4", .codec = "mpeg4", .soundCodec = "aac", .lacks = LacksSome}},
     {"LatePictures", {.name = "film.mp4", .codec = "mpeg4", .soundCodec = "aac", .lacks = LacksTheStart}},
     {"LateSound", {.name = "film.mp4", .codec = "mpeg4", .soundCodec = "aac", .soundStart = 1000}},
     {"LateSoundInMpg", {.name = "film.mpg", .codec = "mpeg1video", .soundCodec = "mp2", .soundStart = 1000}},
