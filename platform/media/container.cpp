@@ -15,7 +15,7 @@ constexpr ContainerKind kinds[] = {
     {"ac3"},
     {"aiff", true},
     {"asf"},
-    {"avi"},
+    {.name = "avi", .tellsStart = false},
     {"flac", true},
     {"flv"},
     {"matroska,webm"},
@@ -68,6 +68,10 @@ bool Container::ReadHeaders() {
     context->protocol_whitelist = av::av_strdup("none");
     if (av::avformat_open_input(&context, "", format, nullptr) < 0) return false;
     context_.reset(context);
+    for (AVStream* stream : std::span(context->streams, context->nb_streams)) {
+        const bool isSound = stream->codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
+        if (isSound && !kind_->tellsStart) stream->start_time = AV_NOPTS_VALUE;  // FindStreamInfo looks for it
+    }
     return FindStreamInfo(*context);
 }
 

@@ -12,6 +12,7 @@ struct ContainerKind {
     bool cutsPadding = false;    // the duration tells where the padding of the last packet begins
     bool isBroadcast = false;    // it has no index, and its times have gaps and may begin anew anywhere
     bool hasStamps = true;       // else the times of its packets are guesses
+    bool tellsStart = true;      // else only the first packet tells when the sound begins
 };
 
 // A decoder refuses pictures of more pixels, its padding included.

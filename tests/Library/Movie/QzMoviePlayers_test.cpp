@@ -134,6 +134,7 @@ const Case gappedCases[] = {
     {"LatePictures", {.name = "film.mp4", .codec = "mpeg4", .soundCodec = "aac", .lacks = LacksTheStart}},
     {"LateSound", {.name = "film.mp4", .codec = "mpeg4", .soundCodec = "aac", .soundStart = 1000}},
     {"LateSoundInMpg", {.name = "film.mpg", .codec = "mpeg1video", .soundCodec = "mp2", .soundStart = 1000}},
+    {"LateSoundInAvi", {.name = "film.avi", .codec = "wmv2", .soundCodec = "mp2", .soundStart = 1000}},
     {"VorbisOfOnePage", {.name = "film.ogv", .soundCodec = "libvorbis", .soundTime = 700}},
     {"LongFrameByDirectShow",
      {.name = "film.mkv", .codec = "mpeg4", .soundCodec = "aac", .lacks = LacksTheMiddle},

@@ -8,7 +8,9 @@ extern "C" {
 }
 #include <unistd.h>
 
+#include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <numbers>
@@ -151,6 +153,17 @@ void WriteTracks(AVFormatContext& file, const Film& film) {
     av_write_trailer(&file);
 }
 
+// An AVI tells it in the header of the sound, where the writer leaves 0.
+void SetSoundStart(std::vector<uint8_t>& avi, int milliseconds) {
+    const std::string_view kind = "auds";
+    const auto header = std::ranges::search(avi, kind).begin();
+    uint32_t scale, rate;
+    std::memcpy(&scale, &header[20], sizeof scale);
+    std::memcpy(&rate, &header[24], sizeof rate);
+    const uint32_t start = int64_t{milliseconds} * rate / (1000 * scale);
+    std::memcpy(&header[28], &start, sizeof start);
+}
+
 }  // namespace
 
 std::vector<uint8_t> Make(const Film& film) {
@@ -166,7 +179,9 @@ std::vector<uint8_t> Make(const Film& film) {
 
     std::ifstream written(path, std::ios::binary);
     std::filesystem::remove(path);
-    return {std::istreambuf_iterator(written), {}};
+    std::vector<uint8_t> bytes{std::istreambuf_iterator(written), {}};
+    if (film.soundStart > 0 && film.name.ends_with(".avi")) SetSoundStart(bytes, film.soundStart);
+    return bytes;
 }
 
 }  // namespace films
