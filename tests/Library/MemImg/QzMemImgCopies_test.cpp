@@ -3,6 +3,7 @@
 #include <chrono>
 #include <functional>
 #include <numbers>
+#include <span>
 
 #include "MemImgTestImages.h"
 
@@ -67,7 +68,9 @@ TEST(MemImgCopies, TrianglesIncludeBothEndsOfEachRow) {
         {"flat bottom", {{{2, 0}, {0, 2}, {4, 2}}}, {"..1...", ".111..", "......", "......", "......"}},
         {"middle on the right", {{{0, 0}, {4, 2}, {0, 4}}}, {"1.....", "111...", "11111.", "111...", "......"}},
         {"a line", {{{0, 0}, {1, 1}, {4, 4}}}, {"......", "......", "......", "......", "......"}},
-        {"from above, one row lower", {{{0, -2}, {4, 0}, {-4, 3}}}, {"111...", "11111.", "11....", "1.....", "......"}},
+        {"from above, and out to the left",
+         {{{0, -2}, {4, 0}, {-4, 3}}},
+         {"11111.", "11....", "......", "......", "......"}},
     };
     for (const auto& c : cases) {
         ResetDrawState();
@@ -83,6 +86,26 @@ TEST(MemImgCopies, QuadsAreTwoTriangles) {
     const MemImg to = MakeImage(5, 5, rgb32), source = MakeImage(4, 4, rgb32, 1);
     MemImgDrawQuad(to, source, {{{0, 0}, {4, 0}, {0, 4}, {4, 4}}}, false);
     EXPECT_EQ(Rows(to), (Text{"1111.", "1112.", "1121.", "1211.", "....."}));
+}
+
+TEST(MemImgCopies, AQuadBeyondTheUpperLeftLooksLikeAnyOther) {
+    const MemImg source = FromRows({"1234", "5678", "1234"});
+    const std::array<std::array<POINT, 4>, 3> quads = {{{{{5, 2}, {17, 6}, {2, 11}, {14, 15}}},
+                                                        {{{15, 3}, {17, 14}, {5, 2}, {4, 12}}},
+                                                        {{{3, 1}, {15, 1}, {3, 14}, {15, 14}}}}};
+    for (const auto& corners : quads) {
+        constexpr int beyond = 7;
+        std::array<POINT, 4> moved = corners;
+        for (POINT& corner : moved) corner = {corner.x - beyond, corner.y - beyond};
+        ResetDrawState(BlendMode::Add);
+        const MemImg whole = MakeImage(18, 18, rgb32), part = MakeImage(18 - beyond, 18 - beyond, rgb32);
+        MemImgDrawQuad(whole, source, corners, false);
+        MemImgDrawQuad(part, source, moved, false);
+        const Text rows = Rows(whole);
+        Text expected;
+        for (const std::string& row : std::span(rows).subspan(beyond)) expected.push_back(row.substr(beyond));
+        EXPECT_EQ(Rows(part), expected) << &corners - quads.data();
+    }
 }
 
 // What the kinds of copies treat differently.

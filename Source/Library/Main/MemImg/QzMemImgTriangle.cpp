@@ -16,9 +16,8 @@ using Wide = __int128;  // products of two differences between ints
 
 // Positions on the destination are those of pixel centres, in texel units too.
 double CenterOf(int position) { return (position + 0.5) * texelUnits; }
-// Toward zero, so that a triangle that begins above row 0 begins one row lower.
 int PixelAt(double position) {
-    return static_cast<int>(std::clamp<double>(position / texelUnits, INT32_MIN, INT32_MAX));
+    return static_cast<int>(std::clamp<double>(std::floor(position / texelUnits), INT32_MIN, INT32_MAX));
 }
 
 // Steps from pixel to pixel are whole units, and which pixels are hit depends on it. What is cut off would add up to
@@ -62,8 +61,8 @@ public:
 
     // The texels along a row, from (x, y) on to the right.
     TexelLine LineFrom(int x, int y) const {
-        const double columns = static_cast<double>(int64_t{x} - PixelAt(CenterOf(origin_.x)));
-        const double rows = static_cast<double>(int64_t{y} - PixelAt(CenterOf(origin_.y)));
+        const auto columns = static_cast<double>(int64_t{x} - origin_.x);
+        const auto rows = static_cast<double>(int64_t{y} - origin_.y);
         const auto at = [&](int texel, const Steps& steps) {
             return ToTexelUnits(texel * texelUnits + columns * steps.perColumn + rows * steps.perRow);
         };
@@ -105,16 +104,15 @@ template <class Span>
 void ScanTriangle(const RECT& visible, const Corners& corners, Span span) {
     const bool near = IsNear(corners);
     const auto [top, middle, bottom] = Sorted(corners, &Corner::y);
-    const int y = PixelAt(CenterOf(top.y));
     const int64_t upperRows = int64_t{middle.y} - top.y, lowerRows = int64_t{bottom.y} - middle.y;
     if (upperRows == 0) {
         const auto [left, right] = top.x > middle.x ? std::pair(middle, top) : std::pair(top, middle);
-        ScanRows(visible, y, lowerRows, Edge(left, bottom, near), Edge(right, bottom, near), span);
+        ScanRows(visible, top.y, lowerRows, Edge(left, bottom, near), Edge(right, bottom, near), span);
         return;
     }
     if (lowerRows == 0) {
         const auto [left, right] = middle.x > bottom.x ? std::pair(bottom, middle) : std::pair(middle, bottom);
-        ScanRows(visible, y, upperRows, Edge(top, left, near), Edge(top, right, near), span);
+        ScanRows(visible, top.y, upperRows, Edge(top, left, near), Edge(top, right, near), span);
         return;
     }
 
@@ -124,13 +122,12 @@ void ScanTriangle(const RECT& visible, const Corners& corners, Span span) {
     const bool middleIsLeft =
         Wide{int64_t{bottom.x} - top.x} * upperRows > Wide{int64_t{middle.x} - top.x} * (int64_t{bottom.y} - top.y);
     if (middleIsLeft) {
-        ScanRows(visible, y, upperRows, upper, whole, span);
-        // Begins at the corner's own row: above row 0 that isn't where the upper part ended.
-        ScanRows(visible, PixelAt(CenterOf(middle.y)), lowerRows, Edge(middle, bottom, near), rest, span);
+        ScanRows(visible, top.y, upperRows, upper, whole, span);
+        ScanRows(visible, middle.y, lowerRows, Edge(middle, bottom, near), rest, span);
     } else {
         const Edge lower(CenterOf(middle.x) + 1, middle.y, bottom, near);  // one unit to the right
-        ScanRows(visible, y, upperRows, whole, upper, span);
-        ScanRows(visible, y + upperRows, lowerRows, rest, lower, span);
+        ScanRows(visible, top.y, upperRows, whole, upper, span);
+        ScanRows(visible, middle.y, lowerRows, rest, lower, span);
     }
 }
 

@@ -43,7 +43,7 @@ RECT BoundsOf(int margin, const Points&... points) {
             std::max({points.y...}) + margin};
 }
 
-// The margin around triangles. They include their last column, and a row more when they begin above row 0.
+// The margin around triangles, which include their last column.
 inline constexpr int triangleMargin = 2;
 
 // The bounds of a graph with its top left at `corner`.
