@@ -107,6 +107,17 @@ TEST_F(PresentTest, LeavesNothingBesideThePictureWhenTheModeChanges) {
     Check("window again", {0, 0, 640, 400});
 }
 
+TEST_F(PresentTest, AFullScreenWithItsOwnModeFollowsAChangeOfTheScreen) {
+    ASSERT_TRUE(screen);
+    ChangeWindowMode(false);
+    SetFullScreenFitMode(FullScreenFit::Exact);
+    ASSERT_EQ(InitializeLibrary(), 0);
+    ASSERT_EQ(RequestScreenMode(800, 600, 32, 0), 0);
+    Check("larger", {0, 0, 1280, 960});
+    ASSERT_EQ(RequestScreenMode(640, 360, 32, 0), 0);
+    Check("smaller", {0, 120, 1280, 840});
+}
+
 TEST_F(PresentTest, ShowsTheFrontScreenByItself) {
     ASSERT_EQ(InitializeLibrary(), 0);
     EXPECT_EQ(GetDrawTarget(), frontScreen);

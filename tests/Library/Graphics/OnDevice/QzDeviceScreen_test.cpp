@@ -1,4 +1,5 @@
 #include <cstring>
+#include <span>
 
 #include "DeviceTest.h"
 #include "Pixels.h"
@@ -183,6 +184,25 @@ TEST_P(DeviceScreen, TheWindowShowsTheScreenAtItsScale) {
                   (std::array{red, blue, blue}))
             << scale;
     }
+}
+
+TEST_P(DeviceScreen, AFullScreenWithItsOwnModeFollowsAChangeOfTheScreen) {
+    const auto mode = [](win::DWORD width, win::DWORD height) {
+        return win::DEVMODEW{
+            .dmBitsPerPel = 32, .dmPelsWidth = width, .dmPelsHeight = height, .dmDisplayFrequency = 60};
+    };
+    win::testing::SetMonitors({{.area = {0, 0, 128, 96}, .modes = {mode(64, 48), mode(96, 72), mode(128, 96)}}});
+    SetFullScreenFitMode(FullScreenFit::Exact);
+    ASSERT_EQ(ChangeWindowMode(false), 0);
+    ASSERT_EQ(RequestScreenMode(96, 72, 32, 0), 0);
+    SelectDrawTarget(backScreen);
+    Fill(red, {0, 0, 96, 72});
+    Fill(blue, {48, 0, 96, 72});
+    ASSERT_EQ(PresentBackScreenDirect(), 0);
+    const win::testing::Picture shown = win::testing::ReadWindow(GetMainWindowHandle());
+    const std::span row = std::span(shown.pixels).last(shown.size.cx);
+    EXPECT_EQ((std::array{row.front(), row[row.size() / 2 - 2], row[row.size() / 2 + 1], row.back()}),
+              (std::array{red, red, blue, blue}));
 }
 
 TEST_P(DeviceScreen, ASteadyFrameIsAFewDrawsAndNothingElse) {

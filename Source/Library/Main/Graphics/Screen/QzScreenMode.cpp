@@ -44,7 +44,7 @@ int RebuildScreen(const DisplayMode& wanted, const DisplayMode& old) {
         if (!RestartGraphics(wanted, old)) {
             return AddErrorLogTextUtf16(u"予期せぬ画面モード変更不能現象が起きました2\n");
         }
-        if (!IsFittedFullScreen()) ApplyWindowStyle();
+        ApplyWindowStyle();
     }
     AddLogTextUtf16(u"画面モード変更処理は正常に終了しました\n");
     PumpWindowMessagesUnlocked();
