@@ -91,6 +91,12 @@ TEST_P(GameOnDevice, SmoothsPicturesButNotTheGround) {
     EXPECT_GT(ofPicture.size(), 2u);
 }
 
+TEST_P(GameOnDevice, InvertsTheColourOfText) {
+    Begin(ShowText(1, "\\f[60]I", {.blend = 4, .green = 0, .blue = 0}));
+    const auto isCyan = [](uint32_t pixel) { return (pixel & 0xF0F0F0) == 0x00F0F0; };
+    EXPECT_GT(std::ranges::count_if(TakePicture().pixels, isCyan), 50);
+}
+
 // Only the rows that can be seen may cost time.
 TEST_P(GameOnDevice, DrawsCirclesOfAnySize) {
     Begin({ShowShape(1, "<CIRCLE>", 900'000, 800'000,

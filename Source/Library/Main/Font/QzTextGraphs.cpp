@@ -151,12 +151,6 @@ private:
     const double toPixelCenter_;
 };
 
-void TintWith(uint32_t color) {
-    int red, green, blue;
-    UnpackScreenColor(color, red, green, blue);
-    SetBrightColor(red, green, blue);
-}
-
 // For as long as it lives the brightness is the text's own, and no blend image weighs the glyphs.
 class TextDrawState {
 public:
@@ -165,6 +159,7 @@ public:
         SelectBlendGraph(-1);
     }
     ~TextDrawState() {
+        ChangeDrawBlendMode(blendMode_, drawState.blendParameter);
         SetBlendGraphState(blendGraph_);
         SetBrightColor(bright_ >> 16, bright_ >> 8 & 0xFF, bright_ & 0xFF);
         SetDrawingText(false);
@@ -172,7 +167,17 @@ public:
     TextDrawState(const TextDrawState&) = delete;
     TextDrawState& operator=(const TextDrawState&) = delete;
 
+    // Inverted, the white cells of a cache would be black in every colour, so the colour is inverted in their stead.
+    void TintWith(uint32_t color, bool isCell) const {
+        const bool inverts = isCell && blendMode_ == BlendMode::InvertedAlpha;
+        ChangeDrawBlendMode(inverts ? BlendMode::Alpha : blendMode_, drawState.blendParameter);
+        int red, green, blue;
+        UnpackScreenColor(color, red, green, blue);
+        inverts ? SetBrightColor(255 - red, 255 - green, 255 - blue) : SetBrightColor(red, green, blue);
+    }
+
 private:
+    const BlendMode blendMode_ = drawState.blendMode;
     const uint32_t bright_ = drawState.brightColor;
     const BlendGraphSetting blendGraph_ = drawState.blendGraph;
 };
@@ -185,13 +190,14 @@ void DrawGlyphGraphs(FontHandle& font, TextCharacters text, const TextPlacement&
         const FontGlyphCache& cache = placed.font->cache;
         if (!placed.HasInk() || !(placed.glyph->isImageGlyph || cache.inTexture)) return;
         const GlyphDraw draw(placed, place);
-        if (textDrawPart != TextDrawPart::Body && !placed.glyph->isImageGlyph && cache.edgeGraph >= 0) {
-            TintWith(colors.edge);
+        const bool isCell = !placed.glyph->isImageGlyph;
+        if (textDrawPart != TextDrawPart::Body && isCell && cache.edgeGraph >= 0) {
+            state.TintWith(colors.edge, isCell);
             draw.Draw(cache.edgeGraph);
         }
         if (textDrawPart != TextDrawPart::Edge) {
-            TintWith(colors.body);
-            draw.Draw(placed.glyph->isImageGlyph ? placed.glyph->graph : cache.graph);
+            state.TintWith(colors.body, isCell);
+            draw.Draw(isCell ? cache.graph : placed.glyph->graph);
         }
     });
 }
