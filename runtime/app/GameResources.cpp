@@ -6,6 +6,7 @@
 #include "BuiltinText.h"
 #include "ErrorReport.h"
 #include "GameFolder.h"
+#include "LongWork.h"
 #include "Memory.h"
 #include "QzFile.h"
 #include "QzLog.h"
@@ -87,6 +88,7 @@ bool CheckArchives() {
     ForEachArchive([&](const std::string& path, int64_t) {
         // The library lists the files of an archive that opens as those of its folder. A damaged one does no harm where
         // the folder itself has files.
+        watchMemory();
         const std::string folder = path.substr(0, path.size() - archiveEnding.size());
         if (!readable || !qz::FindFileInfo((folder + "/*").c_str()).empty()) return;
         ShowSystemMessage(GetBuiltinText(text::readFailedTitle),

@@ -115,6 +115,7 @@ void StartServices(const CommandLine& commandLine) {
 }
 
 bool Start(const CommandLine& commandLine) {
+    StartWatchdog(UsualMemoryBudget());  // anew once archives are preloaded, which don't count
     if (!FindGame()) return false;
     ReadIniFile();
     WarnOfRisks();

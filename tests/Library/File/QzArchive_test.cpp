@@ -337,6 +337,20 @@ TEST_F(ArchiveTest, RefusesDirectoriesThatUnpackOutOfAllProportion) {
     EXPECT_FALSE(Archive::OpenFromMemoryImage(archive));
 }
 
+TEST_F(ArchiveTest, RefusesAHugeDirectory) {
+    for (const auto& [entries, opens] : {std::pair{uint64_t{1000}, true}, {uint64_t{1'000'000}, false}}) {
+        const uint64_t names = 8, folder = names + entries * 72;
+        Bytes archive = {'Q', 'Z', 8, 0};
+        packer::Append(archive, static_cast<uint32_t>(folder + 32));
+        for (const uint64_t place : {uint64_t{64}, uint64_t{64}, names, folder}) packer::Append(archive, place);
+        packer::Append(archive, uint32_t{932});
+        packer::Append(archive, uint32_t{3});  // neither hidden nor packed
+        archive.resize(64 + folder + 32);
+        packer::Patch(archive, 64 + folder + 16, entries);
+        EXPECT_EQ(Archive::OpenFromMemoryImage(archive) != nullptr, opens) << entries;
+    }
+}
+
 // Each entry's name is read and hashed, so that a long one which all entries share would take minutes.
 TEST_F(ArchiveTest, RefusesNamesOutOfAllProportion) {
     const struct {

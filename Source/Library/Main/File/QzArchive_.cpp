@@ -100,7 +100,9 @@ bool Archive::ReadDirectory(DataStream& file) {
     const uint64_t room = archiveSize - position;
     // Every entry has a name and places of its own, so that no sound directory packs better than this.
     constexpr uint64_t mostPacked = 100;
-    if (size > room * mostPacked) return false;
+    // It stays in memory, with some four times its size for the look-ups. This is room for 400,000 files.
+    constexpr uint64_t largestDirectory = 64 << 20;
+    if (size > room * mostPacked || size > largestDirectory) return false;
     if (packed) {
         const ByteBlock stored = ReadStoredData(file, position, room, key_, 0);
         const auto lzSize = GetHuffmanDataSize(stored.Bytes());
