@@ -77,11 +77,13 @@ TEST_F(WatchdogTest, EndsAGameThatFillsTheMemory) {
 TEST_F(WatchdogTest, EndsAGameWhoseFilesFillTheMemory) {
     WriteAndStart();
     UseRealClock();
-    StartWatchdog(1);
     game.user.types = {wideType};
     game.user.types[0].rows.resize(DbType::mostRows);  // without cells: nine bytes each
     WriteGame();
+    ASSERT_TRUE(Frames(1));
+    StartWatchdog(20);
     EXPECT_FALSE(Press(SDL_SCANCODE_F12));
+    EXPECT_EQ(runState.lastReset, ResetReason::Key);
     EXPECT_EQ(GetDbDataCount(userDatabase, 0), -1) << "it wasn't read to its end";
     EXPECT_EQ(EndProgram(), 1);
     EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("too much memory")));
