@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <csignal>
 #include <list>
 #include <string_view>
 #include <utility>
@@ -45,6 +46,13 @@ bool OpenRealWindow(Window& window, const char16_t* title) {
     return true;
 }
 
+// SDL closes the window when the program is asked to end, but not when its terminal goes.
+void EndWithTerminal() {
+    struct sigaction hangup;
+    sigaction(SIGHUP, nullptr, &hangup);
+    if (hangup.sa_handler == SIG_DFL) std::signal(SIGHUP, [](int) { std::raise(SIGTERM); });
+}
+
 }  // namespace
 
 Window::~Window() {
@@ -69,6 +77,7 @@ bool StartDesktop() {
     const char* drivers = SDL_getenv("XDG_RUNTIME_DIR") ? "x11,wayland,KMSDRM" : "x11,KMSDRM";
     SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, drivers, SDL_HINT_DEFAULT);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+    EndWithTerminal();
     SDL_EventState(SDL_DROPFILE, SDL_DISABLE);
     SDL_StopTextInput();  // until a window has a caret
     desktopThread = GetCurrentThreadId();

@@ -3,6 +3,8 @@
 #include <SDL.h>
 #include <gmock/gmock.h>
 
+#include <csignal>
+
 #include "ArchiveWriter.h"
 #include "DataFile.h"
 #include "DebugWindow.h"
@@ -358,6 +360,16 @@ TEST_F(ProgramTest, HasWordsForAnErrorWhereNoFontCanBeMade) {
     qz::ResetFonts();
     DrawTextPanel("Help!", qz::PackScreenColor(0, 0, 0), 255);
     EXPECT_THAT(TakePicture({0, 0, 64, 32}).pixels, testing::Contains(0xFFFFFFFF));
+}
+
+TEST_F(ProgramTest, EndsAsByItsButtonWhenItIsToldToOrItsTerminalGoes) {
+    WriteGame();
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP}) {
+        ASSERT_TRUE(Start() && Frames(3));
+        raise(signal);
+        EXPECT_FALSE(Frames(3));
+        EXPECT_EQ(EndProgram(), 0);
+    }
 }
 
 TEST_F(ProgramTest, KeepsWhatTheFunctionKeysChoose) {
