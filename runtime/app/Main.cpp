@@ -3,7 +3,9 @@
 #include "SystemWin.h"
 
 int main(int count, char** words) {
-    if (StartProgram(ProgramFolder(), ParseCommandLine({words + (count > 0), words + count}))) {
+    const std::string gameFolder = ProgramFolder();
+    RunNothingOfTheGame(words);
+    if (StartProgram(gameFolder, ParseCommandLine({words + (count > 0), words + count}))) {
         while (RunFrame()) {
         }
     }

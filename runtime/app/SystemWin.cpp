@@ -4,6 +4,7 @@
 #include "TextConvert.h"
 #include "files.h"
 #include "fonts.h"
+#include "launch.h"
 
 std::string ProgramFolder() {
     char16_t path[4096];
@@ -11,6 +12,8 @@ std::string ProgramFolder() {
     const std::string program = ReplaceAll(WideToUtf8({path, length}), "\\", "/");
     return program.substr(0, program.rfind('/') + 1);
 }
+
+void RunNothingOfTheGame(char** words) { win::SearchAbsoluteFoldersOnly(words); }
 
 bool SystemSpeaksJapanese() { return win::GetUserDefaultUILanguage() == win::LANG_JAPANESE; }
 

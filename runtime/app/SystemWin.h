@@ -8,6 +8,10 @@
 
 std::string ProgramFolder();
 
+// Keeps libraries and programs that lie in the game from being run in place of the system's. It may start the program
+// anew, with the same words, and forgets where PATH has led to the program: to be called right after ProgramFolder.
+void RunNothingOfTheGame(char** words);
+
 bool SystemSpeaksJapanese();
 void SleepMilliseconds(int milliseconds);
 

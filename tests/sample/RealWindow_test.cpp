@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 #include "Program.h"
 #include "SampleTest.h"
@@ -63,6 +64,20 @@ TEST_F(SampleTest, TheRealProgramGoesOnFromASaveOfThePackedGame) {
     EXPECT_THAT(Read(save), testing::HasSubstr("Robin"));
     EXPECT_FALSE(exists(game / "Game_ErrorLog.txt"));
     EXPECT_EQ(program.End(SIGTERM), 0);
+}
+
+// As many guides have it set, the variable ends in an empty element, which stands for the current folder. The loader
+// would wait forever at a pipe that it takes for a library.
+TEST_F(SampleTest, TheRealProgramRunsNoLibraryOfTheGame) {
+    const std::filesystem::path game = folder / oddName;
+    CopyGame(game);
+    ASSERT_EQ(mkfifo((game / "libudev.so.1").c_str(), 0600), 0);
+    const VirtualScreen screen;
+    ASSERT_TRUE(screen);
+    setenv("LD_LIBRARY_PATH", "/usr/local/lib:", true);
+    RealProgram program(game);
+    ASSERT_TRUE(Eventually([&] { return Read(game / "Game.ini").find("Start=0") != std::string::npos; }));
+    EXPECT_EQ(program.End(SIGHUP), 0);
 }
 
 }  // namespace

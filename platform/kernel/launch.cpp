@@ -1,0 +1,41 @@
+#include "launch.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <string>
+#include <string_view>
+
+namespace win {
+
+namespace {
+
+// Whether the list had to change. The system takes an empty one for the current folder too, but a missing one for its
+// own folders.
+bool DropRelativeFolders(const char* variable, std::string_view separators) {
+    const char* value = std::getenv(variable);
+    if (!value) return false;
+    std::string kept;
+    for (std::string_view rest = value; !rest.empty();) {
+        const std::string_view folder = rest.substr(0, rest.find_first_of(separators));
+        if (folder.starts_with('/')) kept.append(kept.empty() ? "" : ":").append(folder);
+        rest.remove_prefix(std::min(folder.size() + 1, rest.size()));
+    }
+    if (kept.empty()) return unsetenv(variable) == 0;
+    return kept != value && setenv(variable, kept.c_str(), true) == 0;
+}
+
+}  // namespace
+
+void SearchAbsoluteFoldersOnly(char** words) {
+    if (DropRelativeFolders("LD_LIBRARY_PATH", ":;")) {
+        execv("/proc/self/exe", words);
+        std::perror("Starting anew without the relative folders of LD_LIBRARY_PATH");
+        _exit(1);
+    }
+    DropRelativeFolders("PATH", ":");
+}
+
+}  // namespace win
