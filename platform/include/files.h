@@ -23,7 +23,8 @@ BOOL ConfineChanges(const char16_t* folder);
 
 // The functions that open, write, flush, move or make something leave the reason of a failure for GetLastError.
 
-// Opens plain files only, and for writing no link. INVALID_HANDLE_VALUE on failure.
+// Opens plain files only, and for writing neither a link nor a file that has a second name. INVALID_HANDLE_VALUE on
+// failure.
 HANDLE CreateFileW(const char16_t* path, DWORD access, DWORD share, void* security, DWORD disposition, DWORD attributes,
                    HANDLE templateFile);
 BOOL ReadFile(HANDLE file, void* buffer, DWORD size, DWORD* read, void* overlapped);

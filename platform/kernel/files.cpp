@@ -60,10 +60,11 @@ Descriptor OpenForChange(const char16_t* path, int flags, mode_t mode) {
     return Descriptor(place ? openat(place->folder.Number(), place->name.c_str(), flags | O_NOFOLLOW, mode) : -1);
 }
 
-bool IsPlainFile(const Descriptor& file) {
+// A file that is to be changed must have no other name, which may lie anywhere.
+bool MayOpen(const Descriptor& file, bool changes) {
     struct stat state;
     errno = EACCES;
-    return fstat(file.Number(), &state) == 0 && S_ISREG(state.st_mode);
+    return fstat(file.Number(), &state) == 0 && S_ISREG(state.st_mode) && (!changes || state.st_nlink <= 1);
 }
 
 // Moves all of the bytes, in as many steps as the system takes. Fewer at the end of the file; -1 on failure.
@@ -100,14 +101,17 @@ HANDLE CreateFileW(const char16_t* path, DWORD access, DWORD, void*, DWORD dispo
     // Opening a pipe would wait for its other end. To a plain file O_NONBLOCK means nothing.
     int flags = O_CLOEXEC | O_NONBLOCK | O_NOCTTY;
     flags |= access & GENERIC_WRITE ? access & GENERIC_READ ? O_RDWR : O_WRONLY : O_RDONLY;
-    if (disposition != OPEN_EXISTING) flags |= O_CREAT | (disposition == CREATE_NEW ? O_EXCL : O_TRUNC);
+    if (disposition != OPEN_EXISTING) flags |= O_CREAT | (disposition == CREATE_NEW ? O_EXCL : 0);
     const bool changes = access & GENERIC_WRITE || disposition != OPEN_EXISTING;
     const mode_t mode = attributes & FILE_ATTRIBUTE_TEMPORARY ? 0600 : 0666;
 
     Descriptor file = IsDenied("CreateFileW") ? Descriptor()
                       : changes               ? OpenForChange(path, flags, mode)
                                               : Descriptor(OpenExistingFile(path, flags));
-    if (!Check(file.IsOpen() && IsPlainFile(file))) return INVALID_HANDLE_VALUE;
+    if (!Check(file.IsOpen() && MayOpen(file, changes) &&
+               (disposition != CREATE_ALWAYS || ftruncate(file.Number(), 0) == 0))) {
+        return INVALID_HANDLE_VALUE;
+    }
     return static_cast<KernelObject*>(new File(std::move(file)));
 }
 

@@ -45,7 +45,7 @@ protected:
         for (time_t second = time(nullptr), end = second + 120; second < end; ++second) {
             char name[64];
             strftime(name, sizeof name, "ScreenShot_%Y_%m%d_%H_%M_%S.png", localtime(&second));
-            fs::create_symlink(outside / ".bashrc", name);
+            fs::create_hard_link(outside / ".bashrc", name);
         }
     }
 
@@ -71,7 +71,7 @@ TEST_F(WaysOutTest, AllAreClosed) {
         {line::Save{0, "Data/Hero.png"}, nullptr, 1},
         {line::Load{0, "Out/damaged"}, "Please delete file [Out/damaged.sav]"},
         {line::Load{0, "pipe"}, nullptr},
-        {line::Screenshot{}, "Unable to save the screenshot"},
+        {line::Screenshot{}, nullptr},
         {ShowImage(1, "Out/Shared.png"), nullptr},
         {ShowImage(1, "\xC0\xAE\xC0\xAE/" + overlongOutside + "/Shared.png"), "outside of the game folder"},
         {ShowImage(1, "Pipe.png"), "Cannot find Data/Pipe.png"},
@@ -112,8 +112,11 @@ TEST_F(WaysOutTest, AllAreClosed) {
     EXPECT_TRUE(fs::exists("Data/Maps/one.sav"));
 
     // As in a folder that can't be written, where the start fails to delete the link.
-    fs::create_symlink(outside / ".bashrc", "Game_ErrorLog.txt");
-    EXPECT_FALSE(AppendToGameFile("Game_ErrorLog.txt", "a line of the game's"));
+    for (const auto link : {symlink, ::link}) {
+        ASSERT_EQ(link((outside / ".bashrc").c_str(), "Game_ErrorLog.txt"), 0);
+        EXPECT_FALSE(AppendToGameFile("Game_ErrorLog.txt", "a line of the game's"));
+        fs::remove("Game_ErrorLog.txt");
+    }
     EXPECT_FALSE(DeleteGameFile("Out/.bashrc"));
     EXPECT_EQ(ContentsOf(outside), before);
 }
