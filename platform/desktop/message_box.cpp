@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "desktop.h"
+#include "launch.h"
 #include "modules.h"
 #include "testing.h"
 #include "unicode.h"
@@ -90,7 +91,7 @@ int MessageBoxW(HWND owner, const char16_t* text, const char16_t* title, UINT ty
 
     // Whoever started the program from a terminal reads it there, even when no box can be shown.
     const std::string caption = Utf16ToUtf8(title ? title : u""), message = Utf16ToUtf8(BreakLongLines(text));
-    std::fprintf(stderr, "%s: %s\n", caption.c_str(), Utf16ToUtf8(text).c_str());
+    std::fprintf(stderr, "%s: %s\n", TerminalText(title ? title : u"").c_str(), TerminalText(text).c_str());
 
     const SDL_MessageBoxButtonData buttons[] = {
         {SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT, asksYesNo ? IDYES : IDOK, asksYesNo ? "Yes" : "OK"},

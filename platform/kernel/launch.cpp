@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <string>
-#include <string_view>
+
+#include "unicode.h"
 
 namespace win {
 
@@ -36,6 +36,17 @@ void SearchAbsoluteFoldersOnly(char** words) {
         _exit(1);
     }
     DropRelativeFolders("PATH", ":");
+}
+
+std::string TerminalText(std::u16string_view text) {
+    std::u16string shown;
+    for (size_t at = 0; at < text.size(); ++at) {
+        const char16_t unit = text[at];
+        if (text.substr(at, 2) == u"\r\n") continue;
+        const bool commands = (unit < u' ' && unit != u'\n' && unit != u'\t') || (unit >= 0x7F && unit < 0xA0);
+        shown += commands ? u'?' : unit;
+    }
+    return Utf16ToUtf8(shown);
 }
 
 }  // namespace win

@@ -10,9 +10,9 @@
 #include <tuple>
 
 #include "kernel.h"
+#include "launch.h"
 #include "modules.h"
 #include "testing.h"
-#include "unicode.h"
 
 namespace win {
 
@@ -49,7 +49,7 @@ void ExitProcess(UINT exitCode) { _exit(static_cast<int>(exitCode)); }
 // Only a debugger sees what is written here.
 void OutputDebugStringW(const char16_t* text) {
     static const bool beingDebugged = NumberFromProc("/proc/self/status", "TracerPid:") != 0;
-    if (beingDebugged) std::fputs(Utf16ToUtf8(text).c_str(), stderr);
+    if (beingDebugged) std::fputs(TerminalText(text).c_str(), stderr);
 }
 
 HMODULE GetModuleHandleW(const char16_t* name) {

@@ -5,6 +5,7 @@
 
 #include "Escapes.h"
 #include "RunState.h"
+#include "Terminal.h"
 
 namespace {
 
@@ -29,7 +30,7 @@ void AddDebugText(std::string_view line) {
     if (!isOpen) return;
     if (line.ends_with('\n')) line.remove_suffix(1);
     const std::string whole = DecodeEscapedBackslashes(line) + '\n';
-    std::fputs(whole.c_str(), stdout);
+    std::fputs(TerminalText(whole).c_str(), stdout);
     std::fflush(stdout);
 
     keptText += whole;

@@ -2,6 +2,8 @@
 
 #include <cstdio>
 
+#include "Terminal.h"
+
 namespace {
 
 ErrorHandler errorHandler = nullptr;
@@ -42,6 +44,6 @@ void ShowErrorBox(std::string first, std::string second, std::string third) {
     if (errorHandler) {
         errorHandler(report);
     } else {
-        std::fprintf(stderr, "%s\n", report.Text().c_str());
+        std::fprintf(stderr, "%s\n", TerminalText(report.Text()).c_str());
     }
 }

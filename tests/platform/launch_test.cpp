@@ -4,6 +4,8 @@
 
 #include <cstdlib>
 
+#include "user.h"
+
 namespace {
 
 using namespace win;
@@ -23,6 +25,12 @@ TEST(Launch, OnlyAbsoluteFoldersAreSearched) {
         SearchAbsoluteFoldersOnly(nullptr);
         EXPECT_STREQ(std::getenv("PATH"), after) << before;
     }
+}
+
+TEST(Launch, NoTextCommandsItsTerminal) {
+    testing::internal::CaptureStderr();
+    MessageBoxW(nullptr, u"\x1B]0;a\a\r\n\tb\u009B2J\x7F\r漢", u"c\u009Dd", MB_OK);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "c?d: ?]0;a?\n\tb?2J??漢\n");
 }
 
 }  // namespace

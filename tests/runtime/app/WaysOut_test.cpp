@@ -6,6 +6,7 @@
 #include <ctime>
 #include <map>
 
+#include "ErrorReport.h"
 #include "GameFolder.h"
 #include "Game_Variables.h"
 #include "Program.h"
@@ -119,6 +120,18 @@ TEST_F(WaysOutTest, AllAreClosed) {
     }
     EXPECT_FALSE(DeleteGameFile("Out/.bashrc"));
     EXPECT_EQ(ContentsOf(outside), before);
+}
+
+TEST_F(WaysOutTest, NoTextOfTheGameCommandsThePlayersTerminal) {
+    AddOpening({line::DebugText{"\x1B]0;title\a"}, Set(V(0), 1)});
+    WriteGame();
+    testing::internal::CaptureStdout();
+    testing::internal::CaptureStderr();
+    EXPECT_TRUE(Start({.testPlay = true, .debugWindow = true}) && Frames(3));
+    SetErrorHandler(nullptr);
+    ShowErrorBox("Cannot find", "\x1B[2J.png");
+    EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("?]0;title?\n"));
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "Cannot find\n?[2J.png\n");
 }
 
 TEST_F(WaysOutTest, ALimitOnFileSizesIsAFailedSave) {
