@@ -58,5 +58,6 @@ WriteResult WriteGameFile(std::string_view name, std::span<const uint8_t> bytes)
 WriteResult WriteGameFile(std::string_view name, std::string_view text);
 
 bool AppendToGameFile(std::string_view name, std::string_view text);
-bool RenameGameFile(std::string_view name, std::string_view newName);  // in place of a file of the new name
 bool DeleteGameFile(std::string_view name);
+// Puts the ending behind the file's name, and a number behind that if an older file has the name already.
+bool SetGameFileAside(std::string_view name, std::string_view ending);

@@ -101,10 +101,14 @@ bool AppendToGameFile(std::string_view name, std::string_view text) {
         .Append(BytesOf(text));
 }
 
-bool RenameGameFile(std::string_view name, std::string_view newName) {
-    return StaysInGameFolder(name) && StaysInGameFolder(newName) && Replace(WidePath(name), WidePath(newName));
-}
-
 bool DeleteGameFile(std::string_view name) {
     return StaysInGameFolder(name) && win::DeleteFileW(WidePath(name).c_str());
+}
+
+bool SetGameFileAside(std::string_view name, std::string_view ending) {
+    if (!StaysInGameFolder(name)) return false;
+    const std::string first = std::string(name).append(ending);
+    std::string free = first;
+    for (int number = 2; GameFileExists(free); ++number) free = first + std::to_string(number);
+    return Replace(WidePath(name), WidePath(free));
 }

@@ -33,7 +33,7 @@ std::string LetterOf(DataFileKind kind) {
 }
 
 void SetAsideAsBroken(const std::string& name) {
-    const bool renamed = RenameGameFile(name, name + ".broken");
+    const bool renamed = SetGameFileAside(name, ".broken");
     ShowSystemMessage(GetBuiltinText(text::fileReadErrorTitle),
                       renamed ? FormatBuiltinText(text::brokenFileWasRenamed, name)
                               : FormatBuiltinText(text::brokenFileNotLoaded, name));

@@ -50,7 +50,7 @@ void WriteSave(const std::string& name, Game_SaveSnapshot& snapshot) {
 }
 
 void SetAside(const std::string& name, const char* ending, const std::string& reason) {
-    const bool renamed = RenameGameFile(name, name + ending);
+    const bool renamed = SetGameFileAside(name, ending);
     ShowErrorBox(SaveErrorTitle(), reason, renamed ? name : FormatBuiltinText(text::pleaseDeleteFile, name));
 }
 

@@ -24,8 +24,7 @@ TEST_F(GameFolderTest, NoNameLeadsOutOfIt) {
         EXPECT_TRUE(ListGameFiles(name).empty());
         EXPECT_EQ(WriteGameFile(name, "changed"), WriteResult::OutsideGame);
         EXPECT_FALSE(AppendToGameFile(name, "changed"));
-        EXPECT_FALSE(RenameGameFile(name, "taken.txt"));
-        EXPECT_FALSE(RenameGameFile("Data/a..b/..c.txt", name));
+        EXPECT_FALSE(SetGameFileAside(name, ".taken"));
         EXPECT_FALSE(DeleteGameFile(name));
     }
     EXPECT_EQ(Read("secret.txt"), "secret");
@@ -46,6 +45,15 @@ TEST_F(GameFolderTest, AFailedWriteLeavesTheOldFile) {
     EXPECT_EQ(WriteGameFile("save/deep/ONE.sav", "new"), WriteResult::Done);
     EXPECT_TRUE(AppendToGameFile("Save/Deep/one.sav", "er"));
     EXPECT_EQ(Read("Save/Deep/one.sav"), "newer");
+}
+
+TEST_F(GameFolderTest, AFileThatIsSetAsideReplacesNoOther) {
+    for (const char* text : {"first", "second", "third"}) {
+        Write("one.sav", std::string_view(text));
+        EXPECT_TRUE(SetGameFileAside("one.sav", ".broken"));
+    }
+    EXPECT_FALSE(SetGameFileAside("one.sav", ".broken"));
+    EXPECT_EQ(Read("one.sav.broken") + Read("one.sav.broken2") + Read("one.sav.broken3"), "firstsecondthird");
 }
 
 }  // namespace
