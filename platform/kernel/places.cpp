@@ -21,7 +21,7 @@ struct Identity {
 };
 
 std::mutex confinementLock;
-std::optional<Identity> confinement;
+std::filesystem::path confinement;  // absolute; empty for none
 
 Descriptor OpenFolder(int from, const char* path) {
     return Descriptor(openat(from, *path ? path : ".", O_PATH | O_DIRECTORY | O_CLOEXEC));
@@ -34,7 +34,8 @@ std::optional<Identity> IdentityOf(const Descriptor& folder) {
 }
 
 // Climbs the folder's real parents, not the links that have led to it. The root is its own parent.
-bool LiesIn(const Descriptor& folder, const Identity& top) {
+bool LiesIn(const Descriptor& folder, const std::filesystem::path& topPath) {
+    const std::optional<Identity> top = IdentityOf(OpenFolder(AT_FDCWD, topPath.c_str()));
     Descriptor step = OpenFolder(folder.Number(), ".");
     for (std::optional<Identity> here, below; (here = IdentityOf(step)) && here != below; below = here) {
         if (here == top) return true;
@@ -52,8 +53,9 @@ bool IsTemporaryFolder(const std::filesystem::path& folder) {
 
 BOOL ConfineChanges(const char16_t* folder) {
     const std::lock_guard guard(confinementLock);
-    confinement = folder ? IdentityOf(OpenFolder(AT_FDCWD, HostPath(folder).c_str())) : std::nullopt;
-    return confinement || !folder;
+    std::error_code error;
+    confinement = folder ? std::filesystem::canonical(HostPath(folder), error) : "";
+    return !error;
 }
 
 std::filesystem::path TemporaryFolder() {
@@ -69,7 +71,7 @@ std::optional<Place> OpenPlace(std::u16string_view path) {
     if (!place.folder.IsOpen()) return std::nullopt;
 
     const std::lock_guard guard(confinementLock);
-    if (!confinement || LiesIn(place.folder, *confinement) || IsTemporaryFolder(host.parent_path())) return place;
+    if (confinement.empty() || LiesIn(place.folder, confinement) || IsTemporaryFolder(host.parent_path())) return place;
     errno = ELOOP;
     return std::nullopt;
 }

@@ -112,6 +112,24 @@ TEST_F(SaveGameTest, TheOldSaveLoadsWhicheverCallOfASavingFails) {
     EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("outside of the game folder")));
 }
 
+// As when a drive comes back, or when a program that keeps folders in step has put a copy in its place.
+TEST_F(SaveGameTest, SavesGoOnInAFolderThatWasReplaced) {
+    const fs::path before = folder.string() + "-before";
+    fs::rename(folder, before);
+    ASSERT_TRUE(SaveGame(name));
+    WritePendingSaves();
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("could not be saved")));
+
+    fs::copy(before, folder, fs::copy_options::recursive);
+    WriteVariable(V(0), 5);
+    ASSERT_TRUE(SaveGame(name));
+    WritePendingSaves();
+    WriteVariable(V(0), 6);
+    EXPECT_TRUE(LoadGame(name));
+    EXPECT_EQ(ReadVariable(V(0)), 5);
+    fs::remove_all(before);
+}
+
 TEST_F(SaveGameTest, NoValueInASaveHarmsTheProgram) {
     const std::string whole = SavedFields();
     const size_t tilesEnd = 3 * 20 * 15 * sizeof(int32_t);
