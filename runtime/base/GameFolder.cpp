@@ -10,7 +10,6 @@
 namespace {
 
 constexpr std::string_view separators = "/\\";
-constexpr int64_t largestFile = int64_t{1} << 30;
 
 std::optional<std::string> Resolve(const std::string& folder, std::string_view name) {
     if (StaysInGameFolder(name)) return folder + std::string(name);
@@ -20,7 +19,7 @@ std::optional<std::string> Resolve(const std::string& folder, std::string_view n
 
 std::optional<FileBytes> Read(const std::optional<std::string>& path, int64_t mostBytes = INT64_MAX) {
     const int64_t size = path ? std::min(qz::GetFileSizeByPath(path->c_str()), mostBytes) : -1;
-    const int file = size >= 0 && size <= largestFile ? qz::OpenFileRead(path->c_str()) : 0;
+    const int file = size >= 0 && size <= int64_t{largestGameFile} ? qz::OpenFileRead(path->c_str()) : 0;
     if (file == 0) return std::nullopt;
     FileBytes bytes(size);
     const bool whole = size == 0 || qz::ReadFileHandle(bytes.data(), size, file) == size;

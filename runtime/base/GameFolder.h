@@ -39,6 +39,7 @@ std::optional<std::string> ResolveDataFile(std::string_view name);
 // The whole file, or its start. Nothing when the name is refused as above, and, without a word, when the file can't be
 // read.
 using FileBytes = std::vector<uint8_t>;
+inline constexpr size_t largestGameFile = size_t{1} << 30;
 std::optional<FileBytes> ReadGameFile(std::string_view name);
 std::optional<FileBytes> ReadDataFile(std::string_view name);
 std::optional<FileBytes> ReadStartOfDataFile(std::string_view name, int64_t mostBytes);
@@ -52,7 +53,8 @@ bool DataFileExists(std::string_view name);
 std::vector<std::string> ListGameFiles(std::string_view pattern);
 
 // Writes beside the old file, flushes, and only then puts the new one in its place: a failure leaves the old one as it
-// was. Makes the folders that are missing. A name that leads out through a link is OutsideGame too.
+// was, and so does a file that would be too large to be read. Makes the folders that are missing. A name that leads out
+// through a link is OutsideGame too.
 enum class WriteResult { Done, OutsideGame, NoSpace, Failed };
 WriteResult WriteGameFile(std::string_view name, std::span<const uint8_t> bytes);
 WriteResult WriteGameFile(std::string_view name, std::string_view text);

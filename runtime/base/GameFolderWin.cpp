@@ -82,6 +82,7 @@ bool ClaimGameFolder() {
 
 WriteResult WriteGameFile(std::string_view name, std::span<const uint8_t> bytes) {
     if (!StaysInGameFolder(name)) return WriteResult::OutsideGame;
+    if (bytes.size() > largestGameFile) return WriteResult::Failed;
     if (DiskLacksRoomFor(bytes.size())) return WriteResult::NoSpace;
     if (!MakeFoldersOf(name)) return WriteResult::OutsideGame;
     const std::u16string path = WidePath(name), beside = path + u".new";

@@ -1,5 +1,7 @@
 #include "GameFolder.h"
 
+#include <sys/mman.h>
+
 #include "GameTest.h"
 #include "testing.h"
 
@@ -44,6 +46,12 @@ TEST_F(GameFolderTest, AFailedWriteLeavesTheOldFile) {
     Write("Save/Deep/one.sav.new", "left by a crash"s);
     EXPECT_EQ(WriteGameFile("save/deep/ONE.sav", "new"), WriteResult::Done);
     EXPECT_TRUE(AppendToGameFile("Save/Deep/one.sav", "er"));
+    EXPECT_EQ(Read("Save/Deep/one.sav"), "newer");
+
+    // What is too large to be read isn't written. Nobody looks at these bytes, so they take no memory.
+    constexpr size_t tooLarge = largestGameFile + 1;
+    void* bytes = mmap(nullptr, tooLarge, PROT_READ, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    ASSERT_EQ(WriteGameFile("Save/Deep/one.sav", {static_cast<const uint8_t*>(bytes), tooLarge}), WriteResult::Failed);
     EXPECT_EQ(Read("Save/Deep/one.sav"), "newer");
 }
 
