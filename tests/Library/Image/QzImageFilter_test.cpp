@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <future>
 #include <vector>
 
 #include "QzPixelChange.h"
@@ -211,6 +212,32 @@ TEST(ImageFilter, BlursBothWays) {
         for (const int strength : {0, -100}) FilterImage(image, GaussFilter{.strength = strength});
         EXPECT_EQ(PixelsOf(image), pixels);
     }
+}
+
+// Also for two images at once, of which only one finds the threads free. The second size has bands without a row.
+TEST(ImageFilter, GivesTheSameOnSeveralThreads) {
+    const std::function<void(BaseImage&)> filters[] = {Use(HsbFilter{.hue = 40, .premultiplied = true}),
+                                                       Use(GaussFilter{8, 800}), Use(GaussFilter{32, 2720})};
+    const auto results = [&] {
+        std::vector<Pixels> results;
+        for (const auto& [width, height] : {std::pair{1021, 517}, {524'289, 1}}) {
+            const Pixels pixels = Noise(width * height);
+            for (const auto& filter : filters) {
+                BaseImage image = MakeImage(width, height, pixels);
+                filter(image);
+                results.push_back(PixelsOf(image));
+            }
+        }
+        return results;
+    };
+    SetBandThreadCount(1);
+    const auto expected = results();
+    SetBandThreadCount(4);
+    EXPECT_GT(CountBands(1021 * 517), 1);
+    auto other = std::async(std::launch::async, results);
+    EXPECT_TRUE(results() == expected);
+    EXPECT_TRUE(other.get() == expected);
+    StopBandThreads();
 }
 
 TEST(ImageFilter, ShrinksByBlocks) {

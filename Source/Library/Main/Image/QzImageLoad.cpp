@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "QzBands.h"
 #include "QzImageReaders.h"
 #include "QzStream.h"
 
@@ -113,6 +114,7 @@ int InitializeBaseImageModule() {
 int TerminateBaseImageModule() {
     if (!moduleStarted) return -1;
     ReleaseWicFactory();
+    StopBandThreads();
     moduleStarted = false;
     return 0;
 }

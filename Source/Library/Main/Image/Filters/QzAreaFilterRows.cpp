@@ -61,13 +61,13 @@ void BlurRow(uint8_t* row, const uint16_t* const* sums, const Kernel& kernel, si
     (kernel.pairs == 3 ? BlurRow<3> : kernel.pairs == 7 ? BlurRow<7> : BlurRow<15>)(row, sums, kernel, bytes);
 }
 
-void BlurAcross(const BaseImage& image, const Kernel& kernel) {
+void BlurAcross(const BaseImage& image, const Kernel& kernel, int firstRow, int endRow) {
     const size_t reach = kernel.Reach(), width = image.width;
     std::vector<uint32_t> pixels(width + 2 * reach);  // the row, with its ends repeated
     std::vector<uint16_t> sums((pixels.size() - 1) * 4);
     std::vector<const uint16_t*> places(2 * reach);
     for (size_t i = 0; i < places.size(); ++i) places[i] = &sums[4 * i];
-    for (int y = 0; y < image.height; ++y) {
+    for (int y = firstRow; y < endRow; ++y) {
         const uint32_t* row = PixelRow(image, y);
         std::fill_n(pixels.begin(), reach, row[0]);
         std::copy_n(row, width, pixels.begin() + reach);
@@ -78,19 +78,24 @@ void BlurAcross(const BaseImage& image, const Kernel& kernel) {
     }
 }
 
-// Goes down row by row. A ring holds the sums of the rows within reach. Beyond the image, its outermost row repeats.
-void BlurDown(const BaseImage& image, const Kernel& kernel) {
+size_t RowBytes(const BaseImage& image) { return size_t{4} * image.width; }
+
+// Goes down row by row. The ring, as wide as the image, holds the sums of the rows within reach. Beyond the image, its
+// outermost row repeats.
+void BlurDown(const BaseImage& image, const Kernel& kernel, int firstColumn, int endColumn, uint16_t* ring) {
     const int reach = kernel.Reach(), last = image.height - 1;
-    const size_t bytes = size_t{4} * image.width;
-    std::vector<uint16_t> ring(2 * reach * bytes);
+    const size_t bytes = size_t{4} * (endColumn - firstColumn);
+    const auto row = [&](int y) { return image.Pixel(firstColumn, y); };
+    const auto sumsOf = [&](int y) {
+        return ring + (std::clamp(y, -1, last) + 1) % (2 * reach) * RowBytes(image) + 4 * firstColumn;
+    };
     std::vector<const uint16_t*> places(2 * reach);
-    const auto sumsOf = [&](int y) { return &ring[(std::clamp(y, -1, last) + 1) % (2 * reach) * bytes]; };
     for (int y = 0, next = -1; y <= last; ++y) {
         for (; next <= std::min(y + reach - 1, last); ++next) {
-            AddRows(sumsOf(next), image.Row(std::max(next, 0)), image.Row(std::min(next + 1, last)), bytes);
+            AddRows(sumsOf(next), row(std::max(next, 0)), row(std::min(next + 1, last)), bytes);
         }
         for (int i = 0; i < 2 * reach; ++i) places[i] = sumsOf(y - reach + i);
-        BlurRow(image.Row(y), places.data(), kernel, bytes);
+        BlurRow(row(y), places.data(), kernel, bytes);
     }
 }
 
@@ -99,8 +104,15 @@ void BlurDown(const BaseImage& image, const Kernel& kernel) {
 void FilterImage(BaseImage& image, const GaussFilter& filter) {
     if (filter.strength <= 0) return;
     const Kernel kernel = MakeKernel(filter);
-    BlurAcross(image, kernel);
-    BlurDown(image, kernel);
+    const int bands = CountBands(PixelsIn(image));
+    WorkOnBands(bands, [&](int band) {
+        BlurAcross(image, kernel, StartOfBand(image.height, band, bands), StartOfBand(image.height, band + 1, bands));
+    });
+    std::vector<uint16_t> ring(size_t{2} * kernel.Reach() * RowBytes(image));
+    WorkOnBands(bands, [&](int band) {
+        BlurDown(image, kernel, StartOfBand(image.width, band, bands), StartOfBand(image.width, band + 1, bands),
+                 ring.data());
+    });
 }
 
 void FilterImage(BaseImage& image, const DownScaleFilter& filter) {

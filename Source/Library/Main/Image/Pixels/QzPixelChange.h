@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "QzBands.h"
 #include "QzBaseImage.h"
 #include "QzPixelMath.h"
 #include "QzProcessorLoop.h"
@@ -32,6 +33,7 @@ inline uint32_t UnpremultiplyPixel(uint32_t pixel) {
 }
 
 inline uint32_t* PixelRow(const BaseImage& image, int y) { return reinterpret_cast<uint32_t*>(image.Row(y)); }
+inline int64_t PixelsIn(const BaseImage& image) { return int64_t{image.width} * image.height; }
 
 template <class Change>
 void ChangeRow(uint32_t* row, int width, Change change) {
@@ -43,12 +45,16 @@ void ChangeRow(uint32_t* row, int width, Change change) {
 // Replaces each pixel by the result of `change`, which always sees colours that aren't premultiplied.
 template <class Change>
 void ChangePixels(const BaseImage& image, bool premultiplied, Change change) {
-    for (int y = 0; y < image.height; ++y) {
-        uint32_t* row = PixelRow(image, y);
-        if (premultiplied) ChangeRow(row, image.width, UnpremultiplyPixel);
-        ChangeRow(row, image.width, change);
-        if (premultiplied) ChangeRow(row, image.width, PremultiplyPixel);
-    }
+    const int bands = CountBands(PixelsIn(image));
+    WorkOnBands(bands, [&](int band) {
+        const int end = StartOfBand(image.height, band + 1, bands);
+        for (int y = StartOfBand(image.height, band, bands); y < end; ++y) {
+            uint32_t* row = PixelRow(image, y);
+            if (premultiplied) ChangeRow(row, image.width, UnpremultiplyPixel);
+            ChangeRow(row, image.width, change);
+            if (premultiplied) ChangeRow(row, image.width, PremultiplyPixel);
+        }
+    });
 }
 
 }  // namespace qz
