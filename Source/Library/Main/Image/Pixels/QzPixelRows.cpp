@@ -99,11 +99,18 @@ template <int outBytes>
 void MapIndices(const uint32_t* codes, uint8_t* out, const uint8_t* in, int width) {
     int x = 0;
     if constexpr (outBytes == 4) {
-        const auto code = [&](int i) { return static_cast<int>(codes[in[x + i]]); };
-        for (; x + 4 <= width; x += 4) {
-            _mm_storeu_si128(reinterpret_cast<__m128i*>(out + x * 4),
-                             _mm_setr_epi32(code(0), code(1), code(2), code(3)));
-        }
+        x = width / 8 * 8;
+        RunLoop([=] {
+            // Eight indices in one load, because loads are what this waits for.
+            for (int i = 0; i < x; i += 8) {
+                uint64_t indices;
+                std::memcpy(&indices, in + i, sizeof indices);
+                const auto code = [&](int place) { return static_cast<int>(codes[indices >> 8 * place & 0xFF]); };
+                auto* pixels = reinterpret_cast<__m128i*>(out + i * 4);
+                _mm_storeu_si128(pixels, _mm_setr_epi32(code(0), code(1), code(2), code(3)));
+                _mm_storeu_si128(pixels + 1, _mm_setr_epi32(code(4), code(5), code(6), code(7)));
+            }
+        });
     }
     for (; x < width; ++x) Store<outBytes>(out + x * outBytes, codes[in[x]]);
 }
