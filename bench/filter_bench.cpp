@@ -1,22 +1,27 @@
 #include <benchmark/benchmark.h>
 
+#include <cstdlib>
+#include <utility>
+
+#include "QzBands.h"
 #include "QzGraphFilter.h"
+#include "QzProcessorLoop.h"
 #include "SoftwareScreen.h"
 
 // The filters that screens and pictures use, on a graph of 640 x 480 pixels in the processor's memory. A quarter of a
-// frame lasts 4.17 ms.
+// frame lasts 4.17 ms. And a filter of a large screen as a processor of 2010 runs it, by all threads and by one.
 namespace {
 
 using namespace qz;
 
-int MakePicture() {
+int MakePicture(int width, int height) {
     BaseImage image;
-    CreateBaseImageXRGB8(640, 480, image);
+    CreateBaseImageXRGB8(width, height, image);
     uint32_t noise = 1;
     for (int y = 0; y < image.height; ++y) {
         for (int x = 0; x < image.width; ++x) {
             noise = noise * 1664525 + 1013904223;
-            SetBaseImagePixel(image, x, y, x * 255 / 640, y * 255 / 480, noise >> 24, 255);
+            SetBaseImagePixel(image, x, y, x * 255 / width, y * 255 / height, noise >> 24, 255);
         }
     }
     return MakeGraphFromBaseImage(image);
@@ -24,9 +29,22 @@ int MakePicture() {
 
 void Filter(benchmark::State& state, const GraphFilter& filter) {
     const SoftwareScreen screen(640, 480);
-    const int graph = MakePicture();
+    const int graph = MakePicture(640, 480);
     for (auto _ : state) ApplyGraphFilter(graph, filter);
 }
+
+void FilterOnOldCpu(benchmark::State& state, bool shared) {
+    constexpr int width = 1920, height = 1080;
+    const SoftwareScreen screen(width, height);
+    const int graph = MakePicture(width, height), threads = SetBandThreadCount(1);
+    if (shared) SetBandThreadCount(threads);
+    const int generation = std::exchange(newestLoopGeneration, 2);
+    for (auto _ : state) ApplyGraphFilter(graph, HsbFilter{.hue = 40});
+    newestLoopGeneration = generation;
+    SetBandThreadCount(threads);
+}
+BENCHMARK_CAPTURE(FilterOnOldCpu, , true)->Name("ScreenFilterOldCpu/ours")->UseRealTime();
+BENCHMARK_CAPTURE(FilterOnOldCpu, , false)->Name("ScreenFilterOldCpu/one thread")->UseRealTime();
 
 const struct {
     const char* name;
@@ -41,6 +59,7 @@ const struct {
 };
 
 const bool registered = [] {
+    if (std::getenv("OLD_CPU")) newestLoopGeneration = 2;
     for (const auto& [name, filter] : filters) {
         benchmark::RegisterBenchmark(name, Filter, filter)->Unit(benchmark::kMillisecond);
     }

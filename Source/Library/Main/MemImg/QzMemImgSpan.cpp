@@ -5,6 +5,7 @@
 #include "QzColorFormat.h"
 #include "QzGraphics.h"
 #include "QzPixelRows.h"
+#include "QzProcessorLoop.h"
 #include "QzRect.h"
 
 namespace qz {
@@ -126,9 +127,9 @@ void SpanPainter::ChooseFunction(bool alpha, bool modified) {
     const bool converts = hasPalette_ || dropsAlpha_;
     justCopies_ = operation_ == SpanOperation::Copy && !alpha && !modified && !settings_.transparent &&
                   !settings_.solid && !converts;
-    const SpanFunctionSet& set = __builtin_cpu_supports("avx512bw") ? avx512SpanFunctions
-                                 : __builtin_cpu_supports("avx2")   ? avx2SpanFunctions
-                                                                    : plainSpanFunctions;
+    const bool avx512 = newestLoopGeneration >= 4 && __builtin_cpu_supports("avx512bw");
+    const bool avx2 = newestLoopGeneration >= 3 && __builtin_cpu_supports("avx2");
+    const SpanFunctionSet& set = avx512 ? avx512SpanFunctions : avx2 ? avx2SpanFunctions : plainSpanFunctions;
     function_ = (pixelBytes_ == 2 ? set.rgb16 : set.rgb32)[static_cast<size_t>(operation_)][alpha][modified];
 }
 

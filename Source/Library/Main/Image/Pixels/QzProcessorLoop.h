@@ -16,13 +16,16 @@ template <class Loop>
     loop();
 }
 
+// The newest generation that loops may use. A measurement lowers it, to see what an older processor takes.
+inline int newestLoopGeneration = 4;
+
 // Runs a pixel loop with the widest registers that the processor has. The loop captures by value, so that the compiler
 // knows that its writes can't change what it captured.
 template <class Loop>
 [[gnu::flatten]] void RunLoop(Loop loop) {
-    if (__builtin_cpu_supports("x86-64-v4")) return RunOnV4(loop);
-    if (__builtin_cpu_supports("x86-64-v3")) return RunOnV3(loop);
-    if (__builtin_cpu_supports("x86-64-v2")) return RunOnV2(loop);
+    if (newestLoopGeneration >= 4 && __builtin_cpu_supports("x86-64-v4")) return RunOnV4(loop);
+    if (newestLoopGeneration >= 3 && __builtin_cpu_supports("x86-64-v3")) return RunOnV3(loop);
+    if (newestLoopGeneration >= 2 && __builtin_cpu_supports("x86-64-v2")) return RunOnV2(loop);
     loop();
 }
 
