@@ -79,8 +79,9 @@ void ReportFace(const std::string& face) {
     if (!std::exchange(reported, true)) ShowErrorBox(face, "This font was not generable.");
 }
 
-bool HasFontsToFlush() {
-    return std::ranges::any_of(glyphCache.fonts, [](const auto& entry) { return entry.second != qz::defaultFont; });
+// Then room doesn't help, and a flush for each font would make all of them anew in every frame.
+bool HasFailedForGood() {
+    return std::ranges::any_of(glyphCache.fonts, [](const auto& entry) { return entry.second == qz::defaultFont; });
 }
 
 // Tries again with room made, then with the default face, and at last takes the library's own font.
@@ -92,7 +93,7 @@ int MakeFont(int slot, int size, int thickness, int edgeSize, FontSmoothing smoo
                                       qz::charSet::utf8, edgeSize);
     };
     if (const int font = create(); font > 0 && CanDrawWith(font)) return font;
-    if (HasFontsToFlush()) FlushGlyphCache();
+    if (!HasFailedForGood()) FlushGlyphCache();
     if (const int font = create(); font > 0) return font;
     ReportFace(glyphCache.faces[slot]);
     glyphCache.faces[slot] = glyphCache.defaultFace;

@@ -76,7 +76,7 @@ TEST_F(GlyphCache, ShowsTextInTheLibrarysOwnFontWhereNoneCanBeMade) {
     Game_TextObject text = LaidOut("AB\\f[30]C\\f[40]D");
     EXPECT_EQ(MeasureText(text).width, 4 * 8);
     EXPECT_THAT(Drawn(text).pixels, testing::Contains(testing::Ne(TakePicture({63, 63, 64, 64}).pixels[0])));
-    EXPECT_EQ(glyphCache.fonts.size(), 3) << "no font drives out the others, or each frame would make all anew";
+    EXPECT_EQ(glyphCache.fonts.size(), 3) << "no font drives out the others";
     EXPECT_THAT(TakeErrors(), testing::ElementsAre(mainFace + std::string("\nThis font was not generable.")));
 }
 
