@@ -13,6 +13,7 @@ Game_Map::Scroll ScrollAlong(int distance, double length, int speed) {
     const int remain = std::abs(distance);
     if (remain == 0) return {};
     if (speed == Game_Map::scrollAtOnce) return {SignOf(distance), remain, remain};
+    // Each speed is twice the one before, and 9 follows on 7.
     const double base = std::ldexp(1, speed < Game_Map::scrollAtOnce ? speed + 1 : speed);
     return {SignOf(distance), remain, std::max(TruncateToInt(base * remain / length), 1)};
 }
@@ -27,7 +28,9 @@ void StepScroll(Game_Map::Scroll& scroll, const MapAxis& axis, int& display) {
 // Gives the offset in pixels. When its time is over the shake goes on to the middle.
 int StepShake(Game_Map::Shake& shake) {
     if (shake.duration <= 0 && shake.position == 0) return 0;
+    // At 30 frames a second the steps are half as long too, and the map swings four times as slowly.
     const int step = shake.speed * shake.power * shake.sign * 64 / FrameUnit() / 10;
+    // The last frame counts as over, so a shake of one frame never leaves the middle.
     const bool ends = shake.duration < 2 && SignOf(shake.position + step) * SignOf(shake.position) < 1;
     shake.position = ends || step == 0 ? 0 : shake.position + step;
     if (std::abs(shake.position) > shake.power * swingPerPower) shake.sign = -SignOf(shake.position);

@@ -68,6 +68,7 @@ int Approach(int from, int to, int64_t distance) {
                                       : std::max<int64_t>(from - distance, to));
 }
 
+// Small letters mark nothing, or a plain sheet named cat.png would count as one with a standing cell.
 int ChipKindOf(const std::string& name) {
     const auto marked = [&](const std::string& mark) {
         return name.find(mark + ".png") != name.npos || name.find(mark + ".PNG") != name.npos;
@@ -177,6 +178,7 @@ void Game_Character::StepTowardGrid() {
     realX = Approach(realX, toX, distance(realY == toY, gameSystem.diagonalSpeedX));
     if (realY > toY) realY = Approach(realY, toY, distance(realX == toX, gameSystem.diagonalSpeedY));
 
+    // After a chase or a flight, a character slides along walls in all its steps until it takes one to the left.
     if (realX > toX && realY == toY) slideThisStep = false;
     if (realX == toX && realY == toY) Rest(*this);
     animCount += (walkAnime ? 1 : stepAnime ? standingAnimationRate : 0) * FrameUnit();

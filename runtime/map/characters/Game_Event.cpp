@@ -68,6 +68,7 @@ void ShowPage(Game_Event& event, const EventPage& page) {
 // Whether the player lies in the area of an event-touch page at (x, y) that may start now.
 bool TouchesPlayer(const Game_Event& event, int x, int y, bool reachesTallPlayerBelow) {
     if (event.trigger != StartType::EventTouch || event.Jumping() || !mainInterpreter.IsIdle()) return false;
+    // A tall player starts it from the rows above and below too, but from below not a tall one that it walks over.
     const int top = y - event.widenY - gamePlayer.tall;
     const int bottom = y + event.widenY + (gamePlayer.tall && reachesTallPlayerBelow);
     return gameMap.AxisX().IsWithin(gamePlayer.x, x - event.widenX - 1, x + event.widenX + 1) &&
@@ -88,7 +89,7 @@ void Wander(Game_Event& event) {
     const int die = RandomSource() % 6;
     if (die < 4) return MoveRandom(event, EventMove);
     if (die == 4) return EventMove(event, event.direction, false);
-    event.stopCount = 0;
+    event.stopCount = 0;  // stands still this time
 }
 
 void ChasePlayer(Game_Event& event) {
@@ -103,6 +104,7 @@ void ChasePlayer(Game_Event& event) {
 
 void MoveOfOwnAccord(Game_Event& event) {
     if (!event.OwnMoveIsDue()) return;
+    // A forced route goes on here too, and its steps then bump into the player.
     if (event.moveType == MoveType::Route) RunMoveRoute(event);
     if (event.forcedRouteActive) return;
     if (event.moveType == MoveType::Random) Wander(event);
@@ -133,6 +135,7 @@ Game_Event::Game_Event(int map, MapEventData data) : Game_Event() {
     eventData = std::move(data);
     id = eventData.id;
     PlaceCharacter(eventData.x, eventData.y, PlaceUnit::Tiles);
+    // The first page decides where it stands, whichever is shown.
     const int options = eventData.pages.empty() ? 0 : eventData.pages.front().route.options;
     if (options & MoveRouteData::StartHalfLeft) horizontalAxis.Shift(*this, -1);
     if (options & MoveRouteData::StartHalfUp) verticalAxis.Shift(*this, -1);
@@ -169,6 +172,7 @@ void Game_Event::UpdateEvent() {
     StepErase(*this);
     StepCharacter();
     MoveOfOwnAccord(*this);
+    // A solid event that is pushed straight against the player doesn't start, only one that is pushed aslant.
     if (pixelMoveX != 0 && pixelMoveY != 0) {
         const Cell ahead = CellAheadOfPixelMove(*this);
         CheckEventTouchAt(ahead.x, ahead.y);
@@ -188,6 +192,7 @@ void Game_Event::CheckEventTouchAt(int atX, int atY) {
 }
 
 bool Game_Event::IsWalkOverEvent() const {
+    // An unseen event inside a wall counts as solid, so that the player finds it from beside the wall.
     return (through || !HasGraphic()) && CheckTilePassable(x, y, Direction::None, DefaultStepSize(), false);
 }
 
@@ -203,6 +208,7 @@ void Game_Event::StartErase(int frames) {
 void EventMove(Game_Character& character, int direction, bool turnFirst) {
     auto& event = static_cast<Game_Event&>(character);
     const bool mayTouch = event.trigger == StartType::EventTouch && IsDirection(direction);
+    // A widened area reaches the player while the way is still free.
     if (mayTouch &&
         (event.widenX != 0 || event.widenY != 0 || !IsCharacterPassable(event, event.x, event.y, direction))) {
         const Cell ahead = CellAhead(event, direction);

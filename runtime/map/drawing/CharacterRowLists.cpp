@@ -92,6 +92,7 @@ private:
     }
 
     std::vector<RowItem>& items_;
+    // Overlapping characters with their feet in one slot are drawn in the order of the events, the party last.
     const int slotsPerRow_ = TileSize() == 48 ? 6 : 8;
     const int slotHeight_ = TileSize() / slotsPerRow_;
     const int screenRows_ = GameHeight() / TileSize();

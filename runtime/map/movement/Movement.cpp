@@ -88,6 +88,7 @@ void Slide(Game_Character& character, int diagonal, int facing) {
     const bool vertically =
         CanStep(character, down) && !(character.lastMoveDirection == down && CanStep(character, across));
     if (!vertically && !CanStep(character, across)) return;
+    // Across its way the slide puts it onto the grid, but not where it was to go down and right.
     if (diagonal != Direction::DownRight) (vertically ? character.pixelOffsetX : character.pixelOffsetY) = 0;
     TakeStep(character, vertically ? down : across, facing);
 }
@@ -134,6 +135,7 @@ void TurnRandomly(Game_Character& character) {
 }
 
 void TurnTowardPlayer(Game_Character& character) {
+    // Near a diagonal a chip of four directions looks up or down, even when the player is further off sideways.
     Face(character, DirectionAlong(LineOfSightToPlayer(character), true));
 }
 
@@ -158,7 +160,7 @@ void Move(Game_Character& character, int direction, bool turnFirst) {
     } else if (IsDiagonal(direction)) {
         if (character.slideAlongWalls || character.slideThisStep) Slide(character, direction, facing);
     } else if (direction == Direction::Left) {
-        character.pixelOffsetX = 0;
+        character.pixelOffsetX = 0;  // the room that was left up to the wall
     } else if (direction == Direction::Up) {
         character.pixelOffsetY = 0;
     }
@@ -206,9 +208,10 @@ void JumpCharacter(Game_Character& character, int stepsX, int stepsY) {
         Face(character, DirectionAlong(way, false));
         if (!IsCharacterPassable(character, to.x, to.y, Direction::None)) return;
     }
+    // Without animation it jumps in the pose that a script has given it.
     if (character.walkAnime || character.stepAnime) character.pattern = character.standPattern;
     character.animCount = 0;
-    character.directionBeforeStart = Direction::None;
+    character.directionBeforeStart = Direction::None;  // it won't turn back when its commands end
     character.SetGridPosition(to.x, to.y);
     character.stopCount = 0;
 

@@ -80,6 +80,7 @@ bool EventIsInTheWay(const Game_Character& mover, int x, int y) {
     return false;
 }
 
+// Events that can't be seen walk through the player.
 bool PlayerIsInTheWay(const Game_Character& mover, int x, int y) {
     if (mover.isPlayer || gamePlayer.through || !mover.HasGraphic()) return false;
     const MapAxis across = gameMap.AxisX(), down = gameMap.AxisY();
@@ -140,6 +141,7 @@ bool IsTilePassableAt(int x, int y) {
         if (IsImpassable(flags)) return Verdict::Blocked;
         if (flags & TileFlag::FollowsBelow) return Verdict::AskBelow;
         if (flags & TileFlag::Quarters) return BlocksQuarter(flags, x, y) ? Verdict::Blocked : Verdict::Free;
+        // Unlike for a step, a tile that is drawn above characters leaves it to the one below.
         return flags & TileFlag::AboveCharacters ? Verdict::AskBelow : Verdict::Free;
     });
 }

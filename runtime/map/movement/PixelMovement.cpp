@@ -24,6 +24,7 @@ int MoveAlong(Game_Character& character, const CharacterAxis& axis, const Charac
     // Whole cells first. What is left then may have either sign, and fits into the offset.
     while (pixels != 0) {
         if (!CanEnterNextCell(character, direction, other)) {
+            // Something in the way to the right or below sends it back onto the grid.
             pixels = sign > 0 ? -offset : std::max(pixels, -offset);
             break;
         }

@@ -39,7 +39,7 @@ StepKind CarryOutNextStep(Game_Character& character, Runner runner) {
 
 void FinishRoute(Game_Character& character) {
     if (character.moveRoute.flags & MoveRouteData::Repeat) {
-        character.routeIndex = 0;
+        character.routeIndex = 0;  // the first step follows a frame later
         return;
     }
     if (character.forcedRouteActive) {

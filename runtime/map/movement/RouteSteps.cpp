@@ -31,6 +31,7 @@ void Set(Step step) {
     step.character.*field = value;
 }
 
+// Takes the number as it stands: a variable's ID is a speed like any other.
 template <int Game_Character::*field>
 void SetFromArgument(Step step) {
     step.character.*field = static_cast<int16_t>(step.arguments[0]);

@@ -31,6 +31,7 @@ PictureBox<double> PresentBox(const Game_Picture& picture) {
     const double height = picture.move.Between(start.zoomY, target.zoomY) * size.y / 100;
     const double left = picture.move.Between(start.posX, target.posX) - share.x * width;
     const double top = picture.move.Between(start.posY, target.posY) - share.y * height;
+    // The far corners start at the nearest pixel; in games of 320 x 240 at the one up to which the box was drawn.
     const double rounding = ScreenScale() == 1 ? 0.5 : 0;
     return {left, top, left + width + rounding, top + height + rounding};
 }
@@ -107,6 +108,7 @@ void MeasurePictureText(Game_Picture& picture) {
 void MovePicture(Game_Picture& picture, const PictureSettings& settings) {
     if (picture.erasing) return;
     CollapsePictureMove(picture);
+    // A picture on free corners fades anew from where the last move began.
     if (!picture.freeTransform) {
         picture.start.opacity = picture.move.Between(picture.start.opacity, picture.target.opacity);
     }

@@ -26,6 +26,7 @@ std::optional<FileSound> ReadFileSound(std::string_view source, FileSound sound)
         const size_t lineStart = lineEnd + 1;
         lineEnd = text.find('\n', lineStart);
         *value = LeadingNumber(std::string_view(text).substr(lineStart, lineEnd - lineStart));
+        // The music of a map keeps 100 percent unless another line follows the volume.
         if (value == &sound.volume && lineEnd != text.npos) soundManager.fileSoundVolume = sound.volume;
     }
     return sound;
@@ -60,7 +61,7 @@ void WriteSpareRow(SoundType type, int row, const FileSound& sound) {
 }
 
 void PlayRow(SoundType type, int id, const TrackStart& start, int channel) {
-    constexpr int noRowIn16Bits = 65535;
+    constexpr int noRowIn16Bits = 65535;  // scripts that keep rows in 16 bits stop the music with it
     if (!IsSoundTypeOn(type)) {
         if (type == SoundType::Se || id < noSoundRow || id == Saved(type).id) return;
         // A save still knows the track, for a day when the setting is another.
