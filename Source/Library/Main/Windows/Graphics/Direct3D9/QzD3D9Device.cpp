@@ -158,12 +158,12 @@ int D3D9Obj_Create() {
         const auto create = FindFunction<decltype(Direct3DCreate9Ex)>("Direct3DCreate9Ex");
         if (create && !FAILED(create(D3D_SDK_VERSION, &d3d9.objectEx))) *d3d9.object.Receive() = d3d9.objectEx;
     }
-    if (!d3d9.object) {
+    if (!D3D9Obj_Exists()) {
         AddLogTextUtf16(u"IDirect3D9 オブジェクトを取得します.... ");
         const auto create = FindFunction<decltype(Direct3DCreate9)>("Direct3DCreate9");
         if (!create) return AddErrorLogTextUtf16(u"Direct3DCreate9 APIのアドレス取得に失敗しました\n");
         *d3d9.object.Receive() = create(D3D_SDK_VERSION);
-        if (!d3d9.object) return AddErrorLogTextUtf16(u"IDirect3D9 オブジェクトの取得に失敗しました\n");
+        if (!D3D9Obj_Exists()) return AddErrorLogTextUtf16(u"IDirect3D9 オブジェクトの取得に失敗しました\n");
     }
     return AddLogTextUtf16(u"成功\n");
 }
