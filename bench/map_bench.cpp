@@ -20,7 +20,7 @@ void UpdateMovingEvents(benchmark::State& state, int events) {
     systemDatabase = GameData().system;
     map.Enter();
     for (auto _ : state) {
-        UpdateAllCharacters(true, true);
+        UpdateAllCharacters(true);
         gameMap.UpdateGameMap();
     }
     state.SetLabel(std::to_string(std::ranges::count(gameMap.events, true, &Game_Event::moving)) + " are moving");

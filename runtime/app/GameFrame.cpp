@@ -13,6 +13,7 @@
 #include "Game_System.h"
 #include "GraphicCache.h"
 #include "MapScene.h"
+#include "MapTransfer.h"
 #include "MessageWindow.h"
 #include "Numbers.h"
 #include "PictureImageCache.h"
@@ -109,7 +110,7 @@ bool GameGoesOn() { return screenState.sceneIndex == SceneIndex::Game && !IsGame
 void UpdateEventsAndMap() {
     RunEvents();
     if (!GameGoesOn()) return;
-    UpdateAllCharacters(!IsTextInputOpen(), true);
+    UpdateAllCharacters(!IsTextInputOpen());
     gameMap.UpdateGameMap();
     ServeTransfer();
 }

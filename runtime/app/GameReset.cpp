@@ -12,6 +12,7 @@
 #include "Icons.h"
 #include "InputState.h"
 #include "MapScene.h"
+#include "MapTransfer.h"
 #include "MaskScreens.h"
 #include "MessageWindow.h"
 #include "PictureImageCache.h"

@@ -5,9 +5,7 @@
 #include "CharacterAxis.h"
 #include "Game_ScreenState.h"
 #include "Game_System.h"
-#include "GraphicCache.h"
 #include "InputState.h"
-#include "MapScene.h"
 #include "Movement.h"
 #include "RouteRunner.h"
 #include "StartChecks.h"
@@ -158,13 +156,10 @@ void Game_Player::UpdateFollowers() {
     followersPending = trailPushed = false;
 }
 
-void UpdateAllCharacters(bool inputAllowed, bool update) {
+void UpdateAllCharacters(bool inputAllowed) {
     const bool wasMoving = gamePlayer.UpdateMovingFlag();
-    const bool stepped = inputAllowed && TakesInput() && WalkByInput();
-    if (update) {
-        if (stepped) gamePlayer.stepStarted = true;
-        UpdatePlayer(gamePlayer, wasMoving);
-    }
+    if (inputAllowed && TakesInput() && WalkByInput()) gamePlayer.stepStarted = true;
+    UpdatePlayer(gamePlayer, wasMoving);
     if (inputAllowed && TakesInput() && inputState.allowed.confirm && inputState.confirm.pressed) {
         CheckSameTileStart({StartType::ActionKey});
         CheckFrontStart({StartType::ActionKey});
@@ -176,19 +171,4 @@ Game_Character* FindCharacter(int id) {
     const int64_t follower = int64_t{firstFollowerId} - id;
     if (HasIndex(gamePlayer.followers, follower)) return &gamePlayer.followers[follower];
     return gameMap.FindEvent(id);
-}
-
-bool TransferMap(int mapId, int x, int y) {
-    if (mapId != gameMap.mapId) {
-        DeleteAllCachedGraphics();
-        if (!gameMap.SetupMapEvents(mapId)) return false;
-        ResetMapScene();  // before the map's parallel pages run, so that what they do to the fog stays
-        gameMap.PlayMapBgmBgs();
-    }
-    gamePlayer.PlaceCharacter(x, y, PlaceUnit::HalfTiles);
-    gamePlayer.stepStarted = false;
-    gamePlayer.RefreshParty();
-    CenterCameraOnPlayer();
-    gameMap.UpdateGameMap();  // its parallel pages run already, and may place a follower or save the game
-    return true;
 }

@@ -30,13 +30,9 @@ struct Game_Player : Game_Character {
 
 extern Game_Player gamePlayer;
 
-// The party's frame: keys become steps and start events, the followers and the camera follow. With `update` false only
-// the keys are read.
-void UpdateAllCharacters(bool inputAllowed, bool update);
+// The frame of the party; UpdateGameMap moves the events. Keys become steps and start events, the followers and the
+// camera follow.
+void UpdateAllCharacters(bool inputAllowed);
 
 // The player, a follower or an event of the current map; null if there is none with this id.
 Game_Character* FindCharacter(int id);
-
-// Puts the player on a half tile of a map, which is loaded if it isn't the current one; the camera and the followers
-// come along. False when the map can't be loaded, which ends the game.
-bool TransferMap(int mapId, int x, int y);

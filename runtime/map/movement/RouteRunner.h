@@ -9,7 +9,8 @@ struct Game_Event;
 
 // Runs an event's own route, whose steps may bump into the player.
 void RunMoveRoute(Game_Event& event);
-// Runs a forced route. While system variable 50 is on, it also goes on during a glide or a jump.
+// Runs a forced route, or the one that the player follows of its own accord. While system variable 50 is on, it also
+// goes on during a glide or a jump.
 void RunForcedMoveRoute(Game_Character& character);
 
 // Parks the character's own route until this one has run through, and begins it at once.

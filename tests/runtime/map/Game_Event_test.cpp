@@ -1,6 +1,7 @@
 #include "BasicGameData.h"
 #include "CommonEventData.h"
 #include "MapTest.h"
+#include "MapTransfer.h"
 #include "ScriptVariable.h"
 
 namespace {

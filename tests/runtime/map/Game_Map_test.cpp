@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "MapTest.h"
+#include "MapTransfer.h"
 #include "SoundManager.h"
 
 namespace {

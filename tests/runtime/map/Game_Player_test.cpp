@@ -2,6 +2,7 @@
 
 #include "BasicGameData.h"
 #include "MapTest.h"
+#include "MapTransfer.h"
 #include "ScriptVariable.h"
 
 namespace {

@@ -1,3 +1,4 @@
+#include "MapTransfer.h"
 #include "SoundManagerTest.h"
 #include "TextMap.h"
 

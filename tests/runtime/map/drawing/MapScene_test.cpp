@@ -1,6 +1,7 @@
 #include "CharacterEffects.h"
 #include "GraphicCache.h"
 #include "InputState.h"
+#include "MapTransfer.h"
 #include "MaskScreens.h"
 #include "Movement.h"
 #include "PictureList.h"

@@ -92,7 +92,7 @@ protected:
 
     static void Update(int frames = 1) {
         for (int frame = 0; frame < frames; ++frame) {
-            UpdateAllCharacters(true, true);
+            UpdateAllCharacters(true);
             gameMap.UpdateGameMap();
             UpdateScreenTone();
             UpdateMapScene();
