@@ -98,7 +98,7 @@ struct Game_Picture {
     bool IsOver() const { return erased && delayedCommands.empty(); }
     // What it draws; null without a source.
     const PictureImage* Image() const {
-        return filterCopy.wholeGraph != -1 ? &filterCopy : source ? &source->image : nullptr;
+        return !filterCopy.cellGraphs.empty() ? &filterCopy : source ? &source->image : nullptr;
     }
     int SourceGraph() const { return Image() ? Image()->wholeGraph : -1; }
     int CellCount() const { return source ? source->image.columns * source->image.rows : 0; }

@@ -77,6 +77,14 @@ TEST_P(GameOnDevice, KeepsAPictureOfTheMapToItself) {
     EXPECT_EQ(TakePicture().At(7, 2), grass ^ 0xFFFFFF);
 }
 
+TEST_P(GameOnDevice, FiltersAStripOfCellsThatIsLongerThanItsTexturesMayBe) {
+    constexpr int cells = 5, width = 4'000;
+    WritePicture("Data/Strip.png",
+                 PaintPicture(cells * width, 4, [](int x, int) { return 0xFF000000 + x / width * 0x300000; }));
+    Begin({ShowImage(1, "Strip.png", {.pattern = cells, .divX = cells}), Effect(1, PictureEffectKind::Invert)});
+    EXPECT_EQ(TakePicture().At(2, 2), 0xFF3FFFFF);
+}
+
 TEST_P(GameOnDevice, SmoothsPicturesButNotTheGround) {
     game.tilesets[0].imageNames = {"Ground.png"};
     WritePicture("Data/Ground.png", PaintPicture(256, 32, [](int x, int) { return x % 2 ? grass : 0xFF000000; }));

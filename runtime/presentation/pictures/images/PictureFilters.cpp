@@ -1,6 +1,7 @@
 #include "PictureFilters.h"
 
 #include <optional>
+#include <span>
 #include <tuple>
 
 #include "QzGraphFilter.h"
@@ -34,14 +35,14 @@ bool TakesFilters(const Game_Picture& picture) {
     return picture.source && !picture.isMovie && picture.shapeKind == PictureShape::WindowFrame;
 }
 
-// Gives a render target the image's pixels.
-void DrawCopy(const PictureImage& image, int copy) {
+// Gives a render target the graph's pixels.
+void DrawCopy(int graph, int copy) {
     const int oldTarget = qz::GetDrawTarget();
     qz::SelectDrawTarget(copy);
     // Any other mode would blend soft edges with the empty target and darken them.
     qz::ChangeDrawBlendMode(qz::BlendMode::Replace, 255);
     qz::SetBrightColor(255, 255, 255);
-    qz::DrawGraphAt(0, 0, image.wholeGraph, true);
+    qz::DrawGraphAt(0, 0, graph, true);
     qz::ChangeDrawBlendMode(qz::BlendMode::None, 255);
     qz::SelectDrawTarget(oldTarget);
 }
@@ -51,26 +52,55 @@ bool AreCutAlike(const PictureImage& a, const PictureImage& b) {
            std::tie(b.graphWidth, b.graphHeight, b.columns, b.rows);
 }
 
+PictureImage MakeRenderTargets(const PictureImage& original) {
+    PictureImage copy{.graphWidth = original.graphWidth,
+                      .graphHeight = original.graphHeight,
+                      .columns = original.columns,
+                      .rows = original.rows};
+    copy.Cut(qz::CreateRenderTargetGraph(copy.graphWidth, copy.graphHeight, true));
+    if (copy.wholeGraph != -1) return copy;
+    // A target has a largest size, which a strip of many cells may exceed. So each of them gets its own.
+    for (size_t cell = 0; cell < original.cellGraphs.size(); ++cell) {
+        copy.cellGraphs.push_back(qz::CreateRenderTargetGraph(copy.CellWidth(), copy.CellHeight(), true));
+        if (copy.cellGraphs.back() != -1) continue;
+        copy.Delete();
+        break;
+    }
+    return copy;
+}
+
+// The graphs that hold the image's pixels: the whole one or the cells.
+std::span<const int> GraphsOf(const PictureImage& image, bool whole) {
+    return whole ? std::span(&image.wholeGraph, 1) : std::span(image.cellGraphs);
+}
+
 bool MakePictureFilterCopy(Game_Picture& picture) {
     const PictureImage& original = picture.source->image;
     PictureImage& copy = picture.filterCopy;
     if (original.wholeGraph == -1) return false;
 
-    // A picture of the map comes here in every frame, so a device draws over the copy that it has.
-    const bool onDevice = qz::IsHardwareDrawing();
-    if (!onDevice || copy.wholeGraph == -1 || !AreCutAlike(copy, original)) {
+    if (!qz::IsHardwareDrawing()) {
         copy.Delete();
         copy = {.columns = original.columns, .rows = original.rows};
-        copy.Cut(onDevice ? qz::CreateRenderTargetGraph(original.graphWidth, original.graphHeight, true)
-                          : qz::DuplicateSoftwareGraph(original.wholeGraph));
+        copy.Cut(qz::DuplicateSoftwareGraph(original.wholeGraph));
+        return copy.wholeGraph != -1;
     }
-    if (copy.wholeGraph == -1) return false;
-    if (onDevice) DrawCopy(original, copy.wholeGraph);
-    return true;
+    // A picture of the map comes here in every frame, so a device draws over the copy that it has.
+    if (copy.cellGraphs.empty() || !AreCutAlike(copy, original)) {
+        copy.Delete();
+        copy = MakeRenderTargets(original);
+    }
+    const bool whole = copy.wholeGraph != -1;
+    const auto from = GraphsOf(original, whole), to = GraphsOf(copy, whole);
+    for (size_t index = 0; index < to.size(); ++index) DrawCopy(from[index], to[index]);
+    return !copy.cellGraphs.empty();
 }
 
 void ApplyPictureFilterStep(const Game_Picture& picture, const PictureEffect& step) {
-    if (const auto filter = FilterOf(step)) qz::ApplyGraphFilter(picture.filterCopy.wholeGraph, *filter);
+    const auto filter = FilterOf(step);
+    if (!filter) return;
+    const PictureImage& copy = picture.filterCopy;
+    for (const int graph : GraphsOf(copy, copy.wholeGraph != -1)) qz::ApplyGraphFilter(graph, *filter);
 }
 
 }  // namespace
@@ -80,7 +110,7 @@ bool IsPictureFilter(PictureEffectKind kind) { return FilterOf({.kind = kind}).h
 void AddPictureFilterStep(Game_Picture& picture, const PictureEffect& step) {
     if (!TakesFilters(picture)) return;
     picture.filterSteps.push_back(step);
-    if (picture.filterCopy.wholeGraph == -1) {
+    if (picture.filterCopy.cellGraphs.empty()) {
         RerunPictureFilters(picture);
     } else {
         ApplyPictureFilterStep(picture, step);
