@@ -25,6 +25,7 @@ void ExecPlaceCharacterCommand(Game_Interpreter&, const PlaceCharacterArguments&
 void ExecMoveRouteCommand(Game_Interpreter& interpreter, const MoveRouteArguments& move) {
     Game_Character* character = NamedCharacter(move.character);
     if (!character) return HintAtEvent(FormatBuiltinText(text::hintNoRouteCharacter, move.character));
+    if (move.route.steps.empty()) HintAtEvent(GetBuiltinText(text::hintRouteWithoutSteps));
     ForceMoveRoute(*character, move.route);
     if (move.route.flags & MoveRouteData::WaitUntilEnd) interpreter.WaitForRoute(character->id);
 }

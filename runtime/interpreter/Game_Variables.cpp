@@ -116,8 +116,14 @@ std::string TooFewVariables(const VariableAddress& at) {
     return FormatBuiltinText(text::tooFewSpareVariables, at.holder, needed);
 }
 
+bool IsStringOnly(const VariableAddress& at) {
+    return at.range == Range::CommonString || at.range == Range::String || at.range == Range::SystemString ||
+           at.range == Range::CharacterImage;
+}
+
 void ReportUnreadable(int32_t id, const VariableAddress& at) {
     std::string cause;
+    if (IsStringOnly(at)) cause = GetBuiltinText(text::variableHoldsString);
     if (at.range == Range::Number) cause = TooFewVariables(at);
     if (at.range == Range::OldCommonSelf) {
         cause = GetBuiltinText(text::cannotReadOldCommonSelf);
@@ -182,8 +188,7 @@ void WriteAnyVariable(int32_t id, int32_t value, const EventPosition& owner) {
 
 bool IsStringVariable(int32_t id, const EventPosition& owner) {
     const VariableAddress at = DecodeVariableId(id, owner);
-    return at.range == Range::CommonString || at.range == Range::String || at.range == Range::SystemString ||
-           at.range == Range::CharacterImage || (at.range == Range::Database && CellAt(at).HoldsString());
+    return IsStringOnly(at) || (at.range == Range::Database && CellAt(at).HoldsString());
 }
 
 std::string ReadStringVariable(int32_t id, const EventPosition& owner) {

@@ -109,6 +109,10 @@ TEST_F(Variables, AnIdThatNamesNoNumberIsReported) {
         WriteVariable(id, 1);
         EXPECT_EQ(TakeErrors().size(), 1u) << id;
     }
+    for (const int32_t id : {S(0), variableId::systemString + 1}) {
+        ReadVariable(id);
+        EXPECT_TRUE(Reported("holds a string")) << id;
+    }
     for (const int32_t id : {INT32_MIN, 999'999, RandomUpTo(5), Udb(20, 4, 0), Cdb(20, 0, 1)}) {
         WriteVariable(id, 1);
         EXPECT_EQ(TakeErrors().size(), 1u) << id;
