@@ -28,7 +28,7 @@ int Answer(Game_Character& character, CharacterQuestion question) {
         case ScreenY:
             return character.GetScreenY(true);
         case Moving:
-            return character.UpdateMovingFlag();
+            return character.IsGliding();
         case OnForcedRoute:
             return character.forcedRouteActive;
         case TileTag:

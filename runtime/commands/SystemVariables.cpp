@@ -136,7 +136,7 @@ constexpr SystemVariable<int32_t> numbers[] = {
     {33, READ(gameSystem.frameSkip), SetFrameSkip},
 
     // The party, typed text and routes.
-    {35, READ(gamePlayer.UpdateMovingFlag())},
+    {35, READ(gamePlayer.IsGliding())},
     {36, STORED(party.playerShadow)},
     {37, STORED(party.followerSpacing)},
     {39, READ(gameSystem.textInputResult)},

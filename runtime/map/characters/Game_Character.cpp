@@ -137,7 +137,9 @@ int Game_Character::GetScreenGroundY() const {
 int Game_Character::TargetRealX() const { return (x * HalfTile() + pixelOffsetX) * quartersPerPixel; }
 int Game_Character::TargetRealY() const { return (y * HalfTile() + pixelOffsetY) * quartersPerPixel; }
 
-bool Game_Character::UpdateMovingFlag() { return moving = realX != TargetRealX() || realY != TargetRealY(); }
+bool Game_Character::IsGliding() const { return realX != TargetRealX() || realY != TargetRealY(); }
+
+bool Game_Character::UpdateMovingFlag() { return moving = IsGliding(); }
 
 void Game_Character::StepCharacter() {
     if (Jumping()) {

@@ -50,7 +50,9 @@ struct Game_Character {
     int GetScreenY(bool wrap) const;
     int GetScreenGroundY() const;  // without jump and altitude
 
-    // Whether it is gliding toward its grid position. Notes that in `moving`.
+    // Whether it is gliding toward its grid position.
+    bool IsGliding() const;
+    // Notes that in `moving`, by which the sprite is animated, and gives it.
     bool UpdateMovingFlag();
     // One frame: jump or glide, effects, animation, and a forced route unless this is the player.
     void StepCharacter();
