@@ -369,6 +369,6 @@ struct PresentState {
     int drawCalls = 0;                                  // of the back end, in this frame
     int drawCallsInLastFrame = 0;
 };
-extern PresentState presentState;  // written by QzPresent.cpp
+extern PresentState presentState;  // written by QzPresent.cpp; whoever draws on a device counts its draw calls
 
 }  // namespace qz
