@@ -33,6 +33,8 @@ struct Setting {
     int width, height, tileSize, frameRate, version, colorBits;
     bool testPlay;
 };
+void PrintTo(const Setting& setting, std::ostream* out) { *out << setting.name; }
+
 constexpr Setting settings[] = {
     {"Usual", 33'000, 96, 64, 32, 60, programVersion, 32, false},
     {"TestPlay", 33'000, 80, 80, 16, 60, programVersion, 32, true},

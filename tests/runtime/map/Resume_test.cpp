@@ -17,6 +17,11 @@ struct Setting {
     int tileSize, frameRate, looping, savedAfter;
 };
 
+void PrintTo(const Setting& setting, std::ostream* out) {
+    *out << "tiles of " << setting.tileSize << ", " << setting.frameRate << " frames a second, looping "
+         << setting.looping << ", saved after " << setting.savedAfter;
+}
+
 class ResumeTest : public ProgramTest, public testing::WithParamInterface<Setting> {
 protected:
     static constexpr int saved = 1, height = 2;  // variables
