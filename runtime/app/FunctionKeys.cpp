@@ -81,6 +81,11 @@ void ReturnToTitle() {
     RequestReset(ResetReason::Key);
 }
 
+void ChooseNextFrameSkip() {
+    iniSettings.frameSkip = (gameSystem.frameSkip + 1) % frameSkipLevels;
+    SetFrameSkip(iniSettings.frameSkip);
+}
+
 void TakeScreenshot() {
     if (iniSettings.screenshotKey) SaveScreenshot();
 }
@@ -92,7 +97,7 @@ constexpr struct {
     {key::f2, CopySelectedText},
     {key::f3, SaveDebugLog},
     {key::f4, ChooseNextWindowSize},
-    {key::f5, [] { SetFrameSkip((gameSystem.frameSkip + 1) % frameSkipLevels); }},
+    {key::f5, ChooseNextFrameSkip},
     {key::f8, ShowNextInfo},
     {key::f9, ToggleCursorLock},
     {key::f11, ToggleFullScreenOrReloadData},

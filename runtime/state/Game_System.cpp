@@ -6,10 +6,16 @@
 #include "IniSettings.h"
 #include "ScreenMetrics.h"
 
-void SetFrameSkip(int level) {
-    gameSystem.frameSkip = iniSettings.frameSkip = std::clamp(level, 0, 2);
-    gameSystem.drawRate = 1.0f / static_cast<float>(1 << gameSystem.frameSkip);
+namespace {
+
+void SetFrameSkipOf(Game_System& system, int level) {
+    system.frameSkip = std::clamp(level, 0, 2);
+    system.drawRate = 1.0f / static_cast<float>(1 << system.frameSkip);
 }
+
+}  // namespace
+
+void SetFrameSkip(int level) { SetFrameSkipOf(gameSystem, level); }
 
 void ResetSystemDefaults(Game_System& system) {
     constexpr int noChoiceMargin = -999;
@@ -24,7 +30,8 @@ void ResetSystemDefaults(Game_System& system) {
     system.textInputY = tenthsOfATile(125);
     system.choices.marginX = system.choices.marginY =
         GameDataHas(dataVersion::choiceMargins) ? fresh.choices.marginX / ScreenScale() : noChoiceMargin;
-    SetFrameSkip(iniSettings.frameSkip);
+    SetFrameSkipOf(system, iniSettings.frameSkip);
+    iniSettings.frameSkip = system.frameSkip;
 
     for (int Game_System::*setting :
          {&Game_System::frameCount, &Game_System::bgmVolumePercent, &Game_System::bgsVolumePercent,

@@ -185,7 +185,7 @@ inline Game_System gameSystem;
 // Gives the settings the defaults that depend on the game's screen, its data version and Game.ini.
 void ResetSystemDefaults(Game_System& system = gameSystem);
 
-// Sets frameSkip, limited to 0 to 2, and the drawRate that goes with it, here and for Game.ini.
+// Sets frameSkip, limited to 0 to 2, and the drawRate that goes with it, until the game ends. Game.ini keeps its own.
 void SetFrameSkip(int level);
 
 // Gives the settings that saves hold the values of a new game. The others stay.

@@ -397,6 +397,7 @@ TEST_F(ProgramTest, KeepsWhatTheFunctionKeysChoose) {
         ASSERT_TRUE(Press(SDL_SCANCODE_F9));
         EXPECT_EQ(screenState.cursorLock, !allowed);
     }
+    WriteVariable(variableId::system + 33, 2);  // a script's frame skip ends with the game
     EndProgram();
     EXPECT_THAT(Read("Game.ini"),
                 testing::AllOf(HasSubstr("WindowModeFlag=2"), HasSubstr("FrameSkip=1"), HasSubstr("F12_Reset=0")));
