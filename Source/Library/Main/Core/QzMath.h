@@ -13,12 +13,9 @@ constexpr uint64_t MultiplyDivide(uint64_t a, uint64_t b, uint64_t c) {
     return c == 0 ? 0 : static_cast<uint64_t>(static_cast<unsigned __int128>(a) * b / c);
 }
 
-// Truncate toward zero. A value out of range, or NaN, gives the type's lowest value.
+// Truncates toward zero. A value out of range, or NaN, gives the lowest int.
 constexpr int TruncateToInt(double value) {
     return value > -2147483649.0 && value < 2147483648.0 ? static_cast<int>(value) : INT32_MIN;
-}
-constexpr int64_t TruncateToInt64(double value) {
-    return value >= -0x1p63 && value < 0x1p63 ? static_cast<int64_t>(value) : INT64_MIN;
 }
 
 template <class Number>
