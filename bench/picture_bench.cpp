@@ -4,10 +4,12 @@
 #include "PictureList.h"
 #include "QzGraphFilter.h"
 #include "QzGraphics.h"
+#include "ScreenMetrics.h"
 #include "SoftwareScreen.h"
 
 // A frame of 5,000 moving pictures of 32 x 32 pixels with soft edges, beside the library's draws alone; and showing
-// 10,000 pictures in front of them; and a filter set anew on a large picture, beside the filter and a copy alone.
+// 10,000 pictures in front of them; and a filter set anew on a large picture, beside the filter and a copy alone; and a
+// gradient over a large screen from left to right, beside one from top to bottom.
 namespace {
 
 constexpr int width = 640, height = 480, size = 32, pictures = 5000, moveFrames = 1000;
@@ -107,5 +109,17 @@ void CopyAndFilter(benchmark::State& state) {
     }
 }
 BENCHMARK(CopyAndFilter)->Name("Refilter/a copy and the filter");
+
+void Gradient(benchmark::State& state, const char* shape) {
+    constexpr int fullWidth = 1920, fullHeight = 1080;
+    const Stage stage;
+    const SoftwareScreen screen(fullWidth, fullHeight);
+    screenMetrics = {.width = fullWidth, .height = fullHeight};
+    ShowPictures(1, 1, {PictureOperation::ShowShape, shape, fullWidth, fullHeight});
+    for (auto _ : state) DrawPictureRange(PictureLayer::BehindWindows);
+    screenMetrics = {};
+}
+BENCHMARK_CAPTURE(Gradient, , "<GRADX-900-009>")->Name("GradientX/ours");
+BENCHMARK_CAPTURE(Gradient, , "<GRADY-900-009>")->Name("GradientX/GradientY");
 
 }  // namespace

@@ -190,6 +190,8 @@ int DrawGraphWithBlendImage(int x, int y, int graph, bool transparent, int blend
 
 int DrawLineSegment(int x1, int y1, int x2, int y2, uint32_t color, int thickness = 1);
 int DrawRectangle(int x1, int y1, int x2, int y2, uint32_t color, bool fill);  // x2 and y2 are exclusive
+// Fills the rectangle from (x, y1) on with columns of one pixel, each in its own colour.
+int DrawColumns(int x, int y1, int y2, std::span<const uint32_t> colors);
 int DrawTriangleShape(int x1, int y1, int x2, int y2, int x3, int y3, uint32_t color, bool fill);
 // A thickness other than 1 draws a ring, whatever `fill` says.
 int DrawCircleShape(int x, int y, int radius, uint32_t color, bool fill, int thickness = 1);

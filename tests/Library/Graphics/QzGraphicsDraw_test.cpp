@@ -231,6 +231,7 @@ TEST(GraphicsDraw, SurvivesEveryNumber) {
             DrawLineSegment(a, 5, b, 40, 1);
             DrawLineSegment(a, 5, 9, b, 1, 4);
             DrawRectangle(a, a, b, b, 1, false);
+            DrawColumns(a, a, b, std::vector<uint32_t>(100, 1));
             DrawTriangleShape(a, 0, 5, b, 9, 9, 1, true);
             FillRectWithTiledGraph(a, 0, b, 40, b, a, 1, 0.1, graph, true);
         }
@@ -246,6 +247,20 @@ TEST(GraphicsDraw, SurvivesEveryNumber) {
             FillRectWithTiledGraph(0, 0, 64, 48, 0, 0, a, b, graph, true);
         }
     }
+}
+
+TEST(GraphicsDraw, DrawsNeighbouringColumnsOfOneColorAsOneOnDevices) {
+    const SoftwareScreen screen(64, 48);
+    struct : RecordingBackEnd {
+        int FillBox(const RECT& area, uint32_t color) override {
+            boxes.push_back({area.left, area.top, area.right, area.bottom, static_cast<int>(color)});
+            return 0;
+        }
+        std::vector<std::array<int, 5>> boxes;
+    } device;
+    DrawColumns(10, 3, 9, std::vector<uint32_t>{1, 1, 1, 2, 1, 1});
+    EXPECT_THAT(device.boxes,
+                ElementsAre(std::array{10, 3, 13, 9, 1}, std::array{13, 3, 14, 9, 2}, std::array{14, 3, 16, 9, 1}));
 }
 
 TEST(GraphicsDraw, AddsToTheOppositeWhereADeviceCannotSubtract) {

@@ -30,6 +30,12 @@ TEST(MemImgShapes, CoverTheirPixels) {
     } cases[] = {
         {"a box with swapped corners", box({3, 2, 1, 0}), {".11....", ".11....", ".......", ".......", "......."}},
         {"a box without width", box({3, 0, 3, 5}), Text(5, ".......")},
+        {"columns that end outside, each in its colour",
+         [](const MemImg& to) {
+             const uint32_t colors[] = {9, 8, 1, 2, 3, 4, 5, 6, 7, 9};
+             MemImgFillColumns(to, {-2, 3, 8, 1}, colors);
+         },
+         {".......", "1234567", "1234567", ".......", "......."}},
         {"a line leaves out its end", line(1, 1, 5, 1), {".......", ".1111..", ".......", ".......", "......."}},
         {"... also backwards", line(5, 1, 1, 1), {".......", "..1111.", ".......", ".......", "......."}},
         {"a steep line", line(1, 0, 3, 5), {".1.....", ".1.....", "..1....", "..1....", "...1..."}},
@@ -104,10 +110,13 @@ TEST(MemImgShapes, PrepareTheirColor) {
     for (const auto& c : cases) {
         ResetDrawState(c.mode, c.parameter, c.bright);
         const MemImg box = MakeImage(1, 1, {.colorType = c.type}, c.below);
+        const MemImg column = MakeImage(1, 1, {.colorType = c.type}, c.below);
         const MemImg triangle = MakeImage(1, 1, {.colorType = c.type}, c.below);
         MemImgFillBox(box, &pixel, c.color);
+        MemImgFillColumns(column, pixel, {&c.color, 1});
         MemImgDrawTriangle(triangle, nullptr, {{{0, 0}, {1, 0}, {0, 1}}}, false, nullptr, c.color);
         EXPECT_EQ(GetPixel(box, 0, 0), c.expected) << c.what;
+        EXPECT_EQ(GetPixel(column, 0, 0), c.expected) << c.what;
         EXPECT_EQ(GetPixel(triangle, 0, 0), c.filledTriangle) << c.what;
     }
 }

@@ -95,6 +95,8 @@ public:
 
     // Shapes.
     virtual int FillBox(const RECT& area, uint32_t color) = 0;
+    // A colour for each column of the area. False: the front end must fill them one by one.
+    virtual bool FillColumns(const RECT& /*area*/, std::span<const uint32_t> /*colors*/) { return false; }
     virtual int DrawRectangleOutline(const RECT& area, uint32_t color) = 0;
     virtual int DrawLine(POINT from, POINT to, uint32_t color) = 0;
     virtual int DrawTriangle(POINT a, POINT b, POINT c, uint32_t color, bool fill) = 0;

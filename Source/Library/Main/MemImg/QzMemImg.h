@@ -145,6 +145,8 @@ void MemImgDrawTriangle(const MemImg& destination, const MemImg* source,
 
 // Shapes, one pixel thick where they aren't filled.
 void MemImgFillBox(const MemImg& destination, const RECT* rect, uint32_t color);
+// The same with a colour for each column. It goes row by row, which takes a fraction of the time that columns would.
+void MemImgFillColumns(const MemImg& destination, const RECT& rect, std::span<const uint32_t> colors);
 // Leaves out the end point.
 void MemImgDrawLine(const MemImg& destination, int x1, int y1, int x2, int y2, uint32_t color);
 

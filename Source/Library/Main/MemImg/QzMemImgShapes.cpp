@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <vector>
 
 #include "QzMemImg.h"
 #include "QzMemImgSpan.h"
@@ -76,6 +77,26 @@ void MemImgFillBox(const MemImg& destination, const RECT* rect, uint32_t color) 
     const RECT box = rect ? *rect : RECT{0, 0, destination.width, destination.height};
     painter.Fill(std::min(box.left, box.right), std::min(box.top, box.bottom), std::max(box.left, box.right),
                  std::max(box.top, box.bottom));
+}
+
+void MemImgFillColumns(const MemImg& destination, const RECT& rect, std::span<const uint32_t> colors) {
+    const MemImgBase& base = *destination.base;
+    if (base.hasAlpha) return;
+    const SpanPainter painter(destination, std::nullopt);
+    const auto [top, bottom] = std::minmax(rect.top, rect.bottom);
+    const RECT visible = VisiblePart(destination, rect.left, top, rect.right, bottom);
+    if (!painter || IsEmptyRect(visible)) return;
+    std::vector<uint8_t> row;
+    for (const uint32_t color : colors.subspan(visible.left - rect.left, Width(visible))) {
+        const uint32_t pixel = BrightenedColor(destination, color, 256);
+        const auto* bytes = reinterpret_cast<const uint8_t*>(&pixel);
+        row.insert(row.end(), bytes, bytes + base.pixelBytes);
+    }
+    painter.Paint({.destination = destination.Pixel(visible.left, visible.top),
+                   .destinationPitch = base.pitch,
+                   .source = row.data(),
+                   .width = Width(visible),
+                   .height = Height(visible)});
 }
 
 void MemImgDrawLine(const MemImg& destination, int x1, int y1, int x2, int y2, uint32_t color) {

@@ -82,11 +82,11 @@ SpanPainter::SpanPainter(const MemImg& destination, const MemImg& source, bool t
     ChooseFunction(weighsAlpha, modified);
 }
 
-SpanPainter::SpanPainter(const MemImg& destination, uint32_t color) : SpanPainter(destination) {
+SpanPainter::SpanPainter(const MemImg& destination, std::optional<uint32_t> color) : SpanPainter(destination) {
     const MemImgBase& to = *destination.base;
     if (!HasColors(to.colorType) || to.hasPalette || !ChooseOperation(false)) return;
-    settings_.solid = true;
-    settings_.color = color;
+    settings_.solid = color.has_value();
+    settings_.color = color.value_or(0);
     ChooseFunction(false, settings_.inverted != 0);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 
 #include "QzMemImg.h"
 #include "QzMemImgSpanFunctions.h"
@@ -27,8 +28,8 @@ public:
     // Paints from a source: its rows hold the source's pixels, and the blend image's as weights.
     SpanPainter(const MemImg& destination, const MemImg& source, bool transparent, const MemImg* blendImage,
                 const SpanCopyRules& rules = {});
-    // Paints one colour: its rows need only a destination.
-    SpanPainter(const MemImg& destination, uint32_t color);
+    // Paints one colour: its rows need only a destination. Without a colour, the rows' source holds one for each pixel.
+    SpanPainter(const MemImg& destination, std::optional<uint32_t> color);
 
     explicit operator bool() const { return function_ != nullptr; }
     // Painting is the same as copying the source's bytes.

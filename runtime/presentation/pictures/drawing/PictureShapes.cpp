@@ -1,6 +1,7 @@
 #include "PictureShapes.h"
 
 #include <cstdlib>
+#include <vector>
 
 #include "QzGraphics.h"
 #include "ScreenMetrics.h"
@@ -27,8 +28,7 @@ void DrawGradient(const PictureBox<int>& box, int digits, bool downward) {
     const PictureColor first = ColorOfDigits(digits / 1000), last = ColorOfDigits(digits % 1000);
     const int from = downward ? box.top : box.left, to = downward ? box.bottom : box.right;
     const int scale = ScreenScale(), strips = std::abs(to - from) / scale;
-    const auto draw = [&](int begin, int end, const PictureColor& rgb) {
-        const uint32_t color = qz::PackScreenColor(rgb[0], rgb[1], rgb[2]);
+    const auto draw = [&](int begin, int end, uint32_t color) {
         if (downward) {
             qz::DrawRectangle(box.left, begin, box.right, end, color, true);
         } else {
@@ -37,14 +37,24 @@ void DrawGradient(const PictureBox<int>& box, int digits, bool downward) {
     };
 
     const int beyondScreen = ((downward ? ScreenHeight() : ScreenWidth()) - from) / scale + 1;
-    for (int strip = std::max(-from / scale, 0); strip < std::min(strips, beyondScreen); ++strip) {
-        PictureColor color;
-        for (size_t i = 0; i < color.size(); ++i) {
-            color[i] = first[i] - static_cast<int>(int64_t{first[i] - last[i]} * strip / strips);
+    const int firstSeen = std::max(-from / scale, 0);
+    std::vector<uint32_t> columns;
+    for (int strip = firstSeen; strip < std::min(strips, beyondScreen); ++strip) {
+        PictureColor rgb;
+        for (size_t i = 0; i < rgb.size(); ++i) {
+            rgb[i] = first[i] - static_cast<int>(int64_t{first[i] - last[i]} * strip / strips);
         }
-        draw(from + strip * scale, from + (strip + 1) * scale, color);
+        const uint32_t color = qz::PackScreenColor(rgb[0], rgb[1], rgb[2]);
+        if (downward) {
+            draw(from + strip * scale, from + (strip + 1) * scale, color);
+        } else {
+            columns.insert(columns.end(), scale, color);
+        }
     }
-    if (const int rest = from + strips * scale; rest != to) draw(rest, to, last);
+    if (!columns.empty()) qz::DrawColumns(from + firstSeen * scale, box.top, box.bottom, columns);
+    if (const int rest = from + strips * scale; rest != to) {
+        draw(rest, to, qz::PackScreenColor(last[0], last[1], last[2]));
+    }
 }
 
 }  // namespace

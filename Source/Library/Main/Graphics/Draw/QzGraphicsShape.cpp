@@ -48,6 +48,20 @@ int DrawRectangle(int x1, int y1, int x2, int y2, uint32_t color, bool fill) {
     return DrawShape(BoundsOf(1, from, to), [&] { return backEnd->DrawRectangleOutline(area, color); });
 }
 
+int DrawColumns(int x, int y1, int y2, std::span<const uint32_t> colors) {
+    const int count = static_cast<int>(std::min<size_t>(colors.size(), farthestPixel));
+    const POINT from = KeepNear({x, y1}), to{from.x + count, KeepNear({x, y2}).y};
+    return DrawShape(BoundsOf(0, from, to), [&] {
+        if (backEnd->FillColumns({from.x, from.y, to.x, to.y}, colors)) return 0;
+        int result = 0;
+        for (int begin = 0, end; begin < count; begin = end) {
+            for (end = begin + 1; end < count && colors[end] == colors[begin];) ++end;
+            result |= backEnd->FillBox({from.x + begin, from.y, from.x + end, to.y}, colors[begin]);
+        }
+        return result;
+    });
+}
+
 int DrawTriangleShape(int x1, int y1, int x2, int y2, int x3, int y3, uint32_t color, bool fill) {
     const POINT a = KeepNear({x1, y1}), b = KeepNear({x2, y2}), c = KeepNear({x3, y3});
     return DrawShape(BoundsOf(triangleMargin, a, b, c), [&] { return backEnd->DrawTriangle(a, b, c, color, fill); });

@@ -29,6 +29,7 @@ public:
     bool DrawTurnedTiles(PointF meeting, double scale, double angle, const DrawnGraph& graph) override;
 
     int FillBox(const RECT& area, uint32_t color) override;
+    bool FillColumns(const RECT& area, std::span<const uint32_t> colors) override;
     int DrawRectangleOutline(const RECT& area, uint32_t color) override;
     int DrawLine(POINT from, POINT to, uint32_t color) override;
     int DrawTriangle(POINT a, POINT b, POINT c, uint32_t color, bool fill) override;

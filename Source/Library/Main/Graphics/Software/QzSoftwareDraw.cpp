@@ -69,6 +69,11 @@ int SoftwareBackEnd::FillBox(const RECT& area, uint32_t color) {
     return 0;
 }
 
+bool SoftwareBackEnd::FillColumns(const RECT& area, std::span<const uint32_t> colors) {
+    MemImgFillColumns(softwareScreens.target, area, colors);
+    return true;
+}
+
 int SoftwareBackEnd::DrawRectangleOutline(const RECT& area, uint32_t color) {
     const int right = area.right - 1, bottom = area.bottom - 1;
     DrawOutline({{area.left, area.top}, {right, area.top}, {right, bottom}, {area.left, bottom}}, color);
