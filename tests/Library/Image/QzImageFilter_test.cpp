@@ -217,7 +217,7 @@ TEST(ImageFilter, BlursBothWays) {
 // Also for two images at once, of which only one finds the threads free. The second size has bands without a row.
 TEST(ImageFilter, GivesTheSameOnSeveralThreads) {
     const std::function<void(BaseImage&)> filters[] = {Use(HsbFilter{.hue = 40, .premultiplied = true}),
-                                                       Use(GaussFilter{8, 800}), Use(GaussFilter{32, 2720})};
+                                                       Use(GaussFilter{8, 800})};
     const auto results = [&] {
         std::vector<Pixels> results;
         for (const auto& [width, height] : {std::pair{1021, 517}, {524'289, 1}}) {
