@@ -34,6 +34,7 @@ namespace {
 // Sets what the library forgets when it makes its screen anew.
 void ApplyDrawSettings() {
     qz::EnableColorKeyTransparency(false);
+    qz::EnableAlphaImageFileLoad(false);
     if (!qz::IsHardwareDrawing()) qz::EnablePaletteGraphs(false);
     qz::SelectDrawTarget(qz::backScreen);
 }

@@ -314,6 +314,17 @@ TEST_F(ProgramTest, PlaysAGameThatWasWrittenFromTheDocs) {
     EXPECT_EQ(EndProgram(), 0);
 }
 
+TEST_F(ProgramTest, NoFileBesideAPictureMakesItTransparent) {
+    AddOpening({ShowShape(1, "<SQUARE>", 8, 8), Wait(5), ShowImage(2, "Grass.png")});
+    WriteAndStart();
+    ASSERT_TRUE(Frames(4));
+    EXPECT_NE(TakePicture().At(0, 0), grass);
+    qz::SaveDrawTargetToImageFileByName(8, 8, 16, 16, "Data/Grass.png", {});
+    WritePicture("Data/Grass_a.png", PaintPicture(8, 8, [](int, int) { return 0xFF000000; }));
+    ASSERT_TRUE(Frames(5));
+    EXPECT_EQ(TakePicture().At(0, 0), grass);
+}
+
 TEST_F(ProgramTest, ShowsASmallGameDoubled) {
     game.basic.screenWidth = 320;
     game.basic.screenHeight = 240;
