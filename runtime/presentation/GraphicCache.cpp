@@ -8,6 +8,7 @@
 #include "ErrorReport.h"
 #include "EventPosition.h"
 #include "GameFolder.h"
+#include "ImagesAhead.h"
 #include "Numbers.h"
 #include "QzGraphics.h"
 #include "RunState.h"
@@ -45,6 +46,7 @@ CachedGraphic Divide(CachedGraphic graphic, CellGrid grid) {
 // The graph of an image that is to be cached; -1 after the failure has been reported.
 int ReadGraph(const std::string& name, const std::string& user) {
     if (!ResolveDataFile(name)) return -1;
+    if (const int graph = TakeImageAhead(name); graph >= 0) return graph;
     const auto file = ReadDataFile(name);
     if (!file) {
         ShowErrorBox(GetBuiltinText(text::graphicIsMissing),
@@ -106,22 +108,27 @@ void DeleteAllCachedGraphics() {
 int GraphicCacheGeneration() { return cache.generation; }
 
 bool ReLoadGraphic(GraphicsReload reason) {
+    std::vector<std::string> names;
     if (reason == GraphicsReload::ModeChanged) {
         for (CachedGraphic& graphic : cache.entries) graphic.graphs.clear();
+        for (const auto& [name, entry] : cache.entryByName) names.push_back(name);
     }
+    const ImagesAhead ahead(names);
     for (const auto& [name, entry] : cache.entryByName) {
-        const auto file = ReadDataFile(name);
+        CachedGraphic& graphic = cache.entries[entry];
+        int graph = graphic.Graph() < 0 ? TakeImageAhead(name) : -1;
+        const auto file = graph < 0 ? ReadDataFile(name) : FileBytes();
         if (!file) {
             ShowErrorBox(FormatBuiltinText(text::reloadedGraphicIsMissing, DataFolder() + name, name),
                          GetBuiltinText(text::fileReadErrorTitle));
             return false;
         }
-        CachedGraphic& graphic = cache.entries[entry];
         if (graphic.Graph() >= 0) {
             qz::RecreateGraphFromImageInMemory(*file, graphic.Graph());
-        } else {
-            graphic = Divide(WholeImage(qz::CreateGraphFromImageInMemory(*file)), {graphic.columns, graphic.rows});
+            continue;
         }
+        if (graph < 0) graph = qz::CreateGraphFromImageInMemory(*file);
+        graphic = Divide(WholeImage(graph), {graphic.columns, graphic.rows});
     }
     return true;
 }

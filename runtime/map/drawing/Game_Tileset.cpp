@@ -2,6 +2,7 @@
 
 #include "BuiltinText.h"
 #include "ErrorReport.h"
+#include "ImagesAhead.h"
 #include "ScreenMetrics.h"
 
 namespace {
@@ -46,6 +47,9 @@ void Game_Tileset::LoadTileset() {
 }
 
 void Game_Tileset::LoadTilesetImages() {
+    std::vector<std::string> names{gameMap.tilesetImage};
+    names.insert(names.end(), gameMap.autotileImages.begin(), gameMap.autotileImages.end());
+    const ImagesAhead ahead(names);
     baseFileName = gameMap.tilesetImage;
     baseEntry = LoadBaseImage(baseFileName);
     autotileEntries.clear();

@@ -8,6 +8,7 @@
 #include "Game_CharacterSprite.h"
 #include "Game_Player.h"
 #include "Game_ScreenState.h"
+#include "ImagesAhead.h"
 #include "MaskScreens.h"
 #include "Numbers.h"
 #include "PictureList.h"
@@ -42,7 +43,24 @@ void LoadChipsOf(Game_Character& character) {
     scene.widestSprite = std::max(scene.widestSprite, character.cellWidth);
 }
 
+// In the order in which they are loaded.
+std::vector<std::string> NamesOfMissingSheets() {
+    std::vector<std::string> names;
+    const auto add = [&](const std::string& name) {
+        if (FindCachedGraphic(name) == noGraphicEntry) names.push_back(name);
+    };
+    const auto addAllOf = [&](const Game_Character& character) {
+        if (character.graphicNumber < 0) add(character.graphicName);
+        std::ranges::for_each(character.layerNames, add);
+    };
+    addAllOf(gamePlayer);
+    std::ranges::for_each(gamePlayer.followers, addAllOf);
+    std::ranges::for_each(gameMap.events, addAllOf);
+    return names;
+}
+
 void LoadAllChips() {
+    const ImagesAhead ahead(NamesOfMissingSheets());
     LoadChipsOf(gamePlayer);
     for (Game_Character& follower : gamePlayer.followers) LoadChipsOf(follower);
     for (Game_Event& event : gameMap.events) LoadChipsOf(event);

@@ -3,6 +3,7 @@
 #include "BuiltinText.h"
 #include "ErrorReport.h"
 #include "EventPosition.h"
+#include "ImagesAhead.h"
 #include "PictureFields.h"
 #include "PictureFilters.h"
 #include "PictureShow.h"
@@ -55,6 +56,14 @@ bool CanBeShownAgain(const Game_Picture& picture) {
     return picture.sourceKind < 1 && (picture.isString || !picture.sourceName.empty());
 }
 
+std::vector<std::string> NamesOfShownImages() {
+    std::vector<std::string> names;
+    for (const auto& picture : pictureList.pictureRecords) {
+        if (!picture->erased && !picture->isString) names.push_back(picture->sourceName);
+    }
+    return names;
+}
+
 size_t CountSaved(const Game_PictureList& list) {
     return std::ranges::count_if(list.pictureRecords, [](const auto& picture) { return !picture->IsOver(); });
 }
@@ -101,6 +110,7 @@ void RestorePictures(Game_PictureList list) {
         picture->source = nullptr;
     }
 
+    const ImagesAhead ahead(NamesOfShownImages());
     const ErrorBoxLimit limit;
     for (const auto& picture : pictureList.pictureRecords) {
         if (!picture->erased) picture->notShown = !Reattach(*picture);

@@ -1,6 +1,7 @@
 #include "LibraryTest.h"
 #include "QzASyncLoad.h"
 #include "QzGraph.h"
+#include "QzGraphAhead.h"
 #include "QzGraphCells.h"
 #include "QzGraphicsState.h"
 #include "QzMaskScreen.h"
@@ -111,6 +112,33 @@ TEST_F(GraphAsyncLoadTest, QueuesMasksAndShadersAndRunsThemBeforeADeviceIsRestor
     for (const int handle : {noMask, refused}) EXPECT_FALSE(FindHandleRecord(handle));
     EXPECT_EQ(FindHandleRecord<MaskRecord>(mask)->pixels[640 * 480 - 1], color & 0xFF);
     EXPECT_EQ(UsePixelShader(shader), 0);
+}
+
+TEST_F(GraphAsyncLoadTest, TakesOverWhatWasLoadedAhead) {
+    SetUseAsyncLoadFlag(false);
+    const int before = GetGraphHandleCount();
+    for (int i = 0; i < 120; ++i) {  // more pixels than may wait
+        const std::string name = std::to_string(i) + ".png";
+        std::filesystem::create_hard_link("a.png", name);
+        EXPECT_EQ(LoadGraphAhead(name.c_str()), 0);
+    }
+    for (int i = 0; i < 120; ++i) {
+        const int graph = TakeGraphAhead((std::to_string(i) + ".png").c_str());
+        EXPECT_TRUE(graph < 0 || ColorOf(graph) == color);
+        DeleteGraphHandle(graph);
+    }
+    EXPECT_EQ(LoadGraphAhead("missing.png"), 0);
+    WaitForAllAsyncLoads();
+    for (const char* name : {"0.png", "a.png", "missing.png"}) EXPECT_EQ(TakeGraphAhead(name), -1) << name;
+
+    LoadGraphAhead("a.png");
+    WaitForAllAsyncLoads();
+    EXPECT_EQ(ColorOf(TakeGraphAhead("a.png")), color);
+    LoadGraphAhead("a.png");
+    ForgetGraphsAhead();
+    EXPECT_EQ(TakeGraphAhead("a.png"), -1);
+    EXPECT_EQ(GetGraphHandleCount(), before + 1);
+    for (int i = 0; i < 8; ++i) LoadGraphAhead("a.png");  // and the library ends
 }
 
 TEST_F(GraphAsyncLoadTest, WhatALoadMakesIsThereAtOnce) {

@@ -21,6 +21,7 @@ namespace {
 
 constexpr size_t maximumJobs = 32768;
 constexpr int loaderThreads = 32;
+constexpr int noHandle = -1;
 
 struct AsyncLoadJob {
     enum class State { Added, Waiting, Running };
@@ -79,6 +80,7 @@ AsyncLoadJob* FindNextJob() {
 }
 
 void FinishLoad(int handle, int result) {
+    if (handle == noHandle) return;
     HandleHeader* record = FindHandleRecord(handle);
     if (record) record->loadResult = result;
     // The main thread looks at records without a lock, so no other thread may delete one.
@@ -220,6 +222,19 @@ int AddAsyncLoadJob(int handle, std::function<int()> load) {
         return -1;
     }
     job->state = AsyncLoadJob::State::Waiting;
+    loadsChanged.notify_one();
+    return number;
+}
+
+int AddAsyncWork(std::function<void()> work) {
+    const std::lock_guard guard(loadLock);
+    if (runningThreads == 0 || jobs.size() == maximumJobs) return -1;
+    const int number = static_cast<int>(jobsAdded++ & INT_MAX);
+    jobs[number] = {.number = number,
+                    .handle = noHandle,
+                    .load = [work = std::move(work)] { return work(), 0; },
+                    .timeAdded = GetMillisecondCount(),
+                    .state = AsyncLoadJob::State::Waiting};
     loadsChanged.notify_one();
     return number;
 }

@@ -23,6 +23,9 @@ int SetAsyncLoadThreadCount(int count);
 // job's number, or -1 when the handle is not valid or too many loads wait.
 int AddAsyncLoadJob(int handle, std::function<int()> load);
 
+// Queues work that belongs to no handle. -1 when no threads run or too many loads wait.
+int AddAsyncWork(std::function<void()> work);
+
 // Takes a job out of the queue. 0, -1 when there is no such job, -2 when it runs already.
 int RemoveAsyncLoadJob(int job);
 

@@ -2,6 +2,7 @@
 
 #include "QzDeviceBuffers.h"
 #include "QzGraph.h"
+#include "QzGraphAhead.h"
 #include "QzGraphicsBackEnd.h"
 #include "QzGraphicsClients.h"
 #include "QzGraphicsLight.h"
@@ -110,6 +111,7 @@ int InitGraphicsSystem() {
 
 // Also takes away what a failed start leaves.
 int EndGraphicsSystem() {
+    ForgetGraphsAhead();
     EndFontSystem();
     state.ending = true;
     UnlockDrawTargetPixels();

@@ -6,6 +6,7 @@
 #include "EventPosition.h"
 #include "GameFolder.h"
 #include "Game_Database.h"
+#include "ImagesAhead.h"
 #include "MaskScreens.h"
 #include "PictureFilters.h"
 #include "PictureList.h"
@@ -80,6 +81,8 @@ void LoadAgain(PictureImageEntry& entry) {
     DeleteGraphs(entry);
     if (const auto capture = CaptureOf(entry.fileName)) {
         entry.image.Cut(CaptureGraph(*capture));
+    } else if (const int graph = TakeImageAhead(entry.fileName); graph != -1) {
+        entry.image.Cut(graph);
     } else if (const auto path = ResolveDataFile(entry.fileName)) {
         entry.image.Cut(qz::LoadGraphFile(path->c_str()));
     }
@@ -106,7 +109,8 @@ int LoadPictureSourceUncached(const std::string& name) {
         return -1;
     }
 
-    int graph = -1;
+    int graph = TakeImageAhead(name);
+    if (graph != -1) return graph;
     if (!TestPlayMode() || IsMovieFileName(name)) {
         graph = qz::LoadGraphFile(path->c_str());
     } else if (const auto bytes = ReadDataFile(name)) {
@@ -190,6 +194,11 @@ void ReloadPictureImages(GraphicsReload reason) {
     DropUnusedPictureImages();
     RecreateCaptureGraphs(reason);
 
+    std::vector<std::string> names;
+    for (const auto& [name, entry] : pictureImageCache.entries) {
+        if (handlesGone) names.push_back(name);
+    }
+    const ImagesAhead ahead(names);
     for (const auto& [name, entry] : pictureImageCache.entries) {
         if (handlesGone || CaptureOf(name) || entry->isMovie) {
             LoadAgain(*entry);

@@ -1,0 +1,27 @@
+#include "ImagesAhead.h"
+
+#include "GameFolder.h"
+#include "GraphicCache.h"
+#include "QzGraphAhead.h"
+#include "QzGraphics.h"
+
+namespace {
+
+bool MayBeImage(const std::string& name) {
+    return !name.empty() && !name.starts_with('<') && !IsMovieFileName(name) && StaysInGameFolder(name);
+}
+
+}  // namespace
+
+ImagesAhead::ImagesAhead(const std::vector<std::string>& names) {
+    for (const std::string& name : names) {
+        if (name == names.front() || !MayBeImage(name) || !begun_.insert(name).second) continue;
+        qz::LoadGraphAhead((DataPath() + name).c_str());
+    }
+}
+
+ImagesAhead::~ImagesAhead() {
+    for (const std::string& name : begun_) qz::DeleteGraphHandle(TakeImageAhead(name));
+}
+
+int TakeImageAhead(const std::string& name) { return qz::TakeGraphAhead((DataPath() + name).c_str()); }
