@@ -104,7 +104,6 @@ void ReadInput() {
 }
 
 void UpdateOpenWindow() {
-    if (choiceWindow.text.HasOldLayout()) choiceWindow.layout = LayOutChoices(choiceWindow.text);
     if (!choiceWindow.text.IsFullyShown()) return;
     if (!Choice().forcedClose) return ReadInput();
     if (Choice().forcedCloseHasBranch) choiceWindow.cursorIndex = choiceByForcedClose;
@@ -132,6 +131,7 @@ void ReleaseChoiceWindowImages() {
 void UpdateChoiceWindow() {
     choiceWindow.blinkPhase = (choiceWindow.blinkPhase + blinkStep) % blinkPeriod;
     choiceWindow.cursorAnimation.Step();
+    if (choiceWindow.open && choiceWindow.text.HasOldLayout()) choiceWindow.layout = LayOutChoices(choiceWindow.text);
     if (screenState.windows.choiceFollows != screenState.windows.message.fullyShown) {
         Choice().currentIndex = -1;
         return;

@@ -309,6 +309,20 @@ TEST_F(Windows, AMouseThatLiesStillLeavesTheCursorWhereAChoiceBegins) {
     EXPECT_EQ(choiceWindow.cursorIndex, 1);
 }
 
+TEST_F(Windows, AChoiceFitsItsTextWheneverTheSizeOfTextsChanges) {
+    const auto frameHeight = [this](int framesBefore) {
+        CloseChoiceWindow();
+        gameSystem.fontSize = 20;
+        Start(Asking({"Yes", "No"}));
+        Step(framesBefore);
+        gameSystem.fontSize = 40;
+        Step(10);
+        return choiceWindow.layout.frame.bottom - choiceWindow.layout.frame.top;
+    };
+    const int expected = frameHeight(0);
+    for (int frames = 1; frames < 10; ++frames) EXPECT_EQ(frameHeight(frames), expected) << frames;
+}
+
 // The sounds' files are missing, so each is named when it is asked for.
 TEST_F(Windows, AChoiceHasASoundForEachKey) {
     auto& rows = systemDatabase.types[systemType::se].rows;
