@@ -88,13 +88,16 @@ void CardCanvas::ShowFrame(const Surface& source, const RECT& from, const RECT& 
         Overdraw(to);
         Stretch(source, from, picture_, to);
     }
-    if (swapsWait_ != waitForBlank && UseWindow(window_.native)) {
-        swapsWait_ = waitForBlank;
-        canSwapWait_ = SDL_GL_SetSwapInterval(waitForBlank) == 0;
+    // Under Wayland the swap of a window on another workspace waits long, and nothing but the focus tells of that.
+    const bool hasFocus = SDL_GetWindowFlags(window_.native) & SDL_WINDOW_INPUT_FOCUS;
+    const bool swapWaits = waitForBlank && hasFocus;
+    if (swapsWait_ != swapWaits && UseWindow(window_.native)) {
+        swapsWait_ = swapWaits;
+        canSwapWait_ = SDL_GL_SetSwapInterval(swapWaits) == 0;
     }
     Show();
     // A caller that waits for blanks by itself would get only every other one.
-    if (waitForBlank && !(IsSeen() && canSwapWait_) && blanksAtLastFrame_ == CountBlanksWaitedFor()) {
+    if (waitForBlank && !(swapWaits && IsSeen() && canSwapWait_) && blanksAtLastFrame_ == CountBlanksWaitedFor()) {
         WaitForBlank(NearestMonitor(window_.Client()));
     }
     blanksAtLastFrame_ = CountBlanksWaitedFor();
