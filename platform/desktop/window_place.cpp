@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <string_view>
 #include <utility>
 
 #include "desktop.h"
@@ -112,20 +113,25 @@ void Arrange(Window& window) {
     // A desktop without a window manager doesn't know of full screen, so the window gets the monitor's size as well.
     const Monitor* covered = CoveredMonitor(window);
     const RECT wanted = covered ? covered->area : window.Client(), present = BelievedPlace(native);
+    const SIZE size = SizeOf(wanted);
+    const auto resize = [&] { SDL_SetWindowSize(native, std::max(size.cx, 1), std::max(size.cy, 1)); };
     if (IsFullScreen(window)) {
         if (covered && wanted.left == present.left && wanted.top == present.top) return;
+        if (!covered) resize();  // so that it doesn't ask for the monitor's size on its way
         SDL_SetWindowFullscreen(native, 0);
         window.corner.reset();
     }
-    SDL_SetWindowBordered(native, static_cast<SDL_bool>(window.Has(WS_CAPTION)));
-    SDL_SetWindowResizable(native, static_cast<SDL_bool>(window.Has(WS_THICKFRAME) || window.Has(WS_MAXIMIZEBOX)));
-    // In full screen the desktop keeps it on top as long as it has the focus, and not longer.
-    SDL_SetWindowAlwaysOnTop(native, static_cast<SDL_bool>(!covered && (window.extendedStyle & WS_EX_TOPMOST) != 0));
-    // Where a maximised window lies is for the desktop to say.
-    if (window.state == SIZE_MAXIMIZED) return;
-    const SIZE size = SizeOf(wanted);
-    if (size != SizeOf(RealPlace(native)) || size != SizeOf(BelievedPlace(native))) {
-        SDL_SetWindowSize(native, std::max(size.cx, 1), std::max(size.cy, 1));
+    // A Wayland desktop gives a window back from full screen as it went there, unless its frame or size had just
+    // changed.
+    if (!covered || std::string_view(SDL_GetCurrentVideoDriver()) != "wayland") {
+        SDL_SetWindowBordered(native, static_cast<SDL_bool>(window.Has(WS_CAPTION)));
+        SDL_SetWindowResizable(native, static_cast<SDL_bool>(window.Has(WS_THICKFRAME) || window.Has(WS_MAXIMIZEBOX)));
+        // In full screen the desktop keeps it on top as long as it has the focus, and not longer.
+        SDL_SetWindowAlwaysOnTop(native,
+                                 static_cast<SDL_bool>(!covered && (window.extendedStyle & WS_EX_TOPMOST) != 0));
+        // Where a maximised window lies is for the desktop to say.
+        if (window.state == SIZE_MAXIMIZED) return;
+        if (size != SizeOf(RealPlace(native)) || size != SizeOf(BelievedPlace(native))) resize();
     }
     // A window that the desktop is moving just now must not be sent back to where it was last seen.
     const POINT corner = {wanted.left, wanted.top};

@@ -188,6 +188,7 @@ BOOL ShowWindow(HWND window, int command) {
         SDL_ShowWindow(window->native);
         window->style |= WS_VISIBLE;
         window->needsPaint = true;
+        if (command == SW_SHOW) return true;  // a frame that was changed before counts once the window is placed
     }
     if (command == SW_SHOWMAXIMIZED) {
         SDL_MaximizeWindow(window->native);
