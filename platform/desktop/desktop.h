@@ -85,6 +85,8 @@ struct Window {
     // fitted into it.
     SIZE seenSize;                          // at the last look
     std::optional<POINT> corner;            // as it was last seen or asked for
+    POINT askedCorner;                      // as it was last asked for
+    Uint64 framedAt = 0;                    // when it last got a frame; 0: never
     Uint64 lookedAt = 0;                    // in SDL's ticks
     std::optional<Uint64> stateWaitsSince;  // a new state, for its size
     std::optional<RECT> dragStart;          // its place before the player began to drag an edge

@@ -87,6 +87,16 @@ bool IsButtonHeld(Window& window) {
     return window.buttonHeldAt && window.lookedAt < window.buttonHeldAt + latestStep;
 }
 
+// A window manager that frames a window puts the frame's corner where the client area was to lie. SDL knows the frame's
+// size only afterwards.
+bool LiesByItsFrame(const Window& window, const RECT& real) {
+    constexpr Uint64 latestFrame = 2000;  // in milliseconds
+    int top = 0, left = 0;
+    return window.framedAt && window.lookedAt < window.framedAt + latestFrame &&
+           SDL_GetWindowBordersSize(window.native, &top, &left, nullptr, nullptr) == 0 && top > 0 &&
+           POINT{real.left - left, real.top - top} == window.askedCorner;
+}
+
 }  // namespace
 
 RECT Window::Client() const {
@@ -110,6 +120,7 @@ POINT InRealWindow(const Window& window, POINT onScreen) {
 
 void Arrange(Window& window) {
     SDL_Window* native = window.native;
+    const bool wasBare = SDL_GetWindowFlags(native) & (SDL_WINDOW_BORDERLESS | SDL_WINDOW_HIDDEN);
     // A desktop without a window manager doesn't know of full screen, so the window gets the monitor's size as well.
     const Monitor* covered = CoveredMonitor(window);
     const RECT wanted = covered ? covered->area : window.Client(), present = BelievedPlace(native);
@@ -134,7 +145,8 @@ void Arrange(Window& window) {
         if (size != SizeOf(RealPlace(native)) || size != SizeOf(BelievedPlace(native))) resize();
     }
     // A window that the desktop is moving just now must not be sent back to where it was last seen.
-    const POINT corner = {wanted.left, wanted.top};
+    const POINT corner = window.askedCorner = {wanted.left, wanted.top};
+    if (wasBare && window.Has(WS_CAPTION)) window.framedAt = SDL_GetTicks64();
     if (std::exchange(window.corner, corner) != corner) SDL_SetWindowPosition(native, corner.x, corner.y);
     if (covered) SDL_SetWindowFullscreen(native, SDL_WINDOW_FULLSCREEN_DESKTOP);
 }
@@ -184,6 +196,9 @@ void FollowPlace(HWND window) {
     const bool changed = std::exchange(window->state, state.kind) != state.kind;
     if (state.kind == SIZE_MINIMIZED || IsFullScreen(*window)) return TellPlace(window);
 
+    if (LiesByItsFrame(*window, real)) {
+        SDL_SetWindowPosition(window->native, window->askedCorner.x, window->askedCorner.y);
+    }
     if (CorrectBelief(window->native, real)) window->needsPaint = true;
     window->corner = {real.left, real.top};
     RECT place = WithFrame(real, window->style, window->menu);

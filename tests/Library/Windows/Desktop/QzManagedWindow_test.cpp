@@ -198,6 +198,8 @@ TEST_P(ManagedWindowWith, FollowsThePlayerAndTheManager) {
 
 TEST_P(ManagedWindowWith, GoesToEveryKindOfFullScreenAndBack) {
     ASSERT_TRUE(Start(GetParam().api));
+    ASSERT_EQ(Eventually([&] { return FindFault({width, height}); }), "");
+    const RECT place = RealClient();
     for (const auto fit : {FullScreenFit::None, FullScreenFit::Desktop, FullScreenFit::Exact, FullScreenFit::Largest}) {
         SCOPED_TRACE(static_cast<int>(fit));
         SetFullScreenFitMode(fit);
@@ -206,6 +208,7 @@ TEST_P(ManagedWindowWith, GoesToEveryKindOfFullScreenAndBack) {
         ASSERT_EQ(Eventually([&] { return FindFault(all, fit == FullScreenFit::Exact); }), "");
         ASSERT_EQ(ChangeWindowMode(true), 0);
         ASSERT_EQ(Eventually([&] { return FindFault({width, height}); }), "");
+        EXPECT_EQ(RealClient(), place);
         EXPECT_EQ(graphicsSystem.api, GetParam().api);
     }
 }
