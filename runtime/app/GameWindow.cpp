@@ -6,6 +6,7 @@
 #include "BasicGameData.h"
 #include "CommandsClients.h"
 #include "GameReset.h"
+#include "Game_System.h"
 #include "IniSettings.h"
 #include "QzGraphics.h"
 #include "QzWindow.h"
@@ -77,6 +78,7 @@ void SetWindowMode(WindowMode mode) {
     ApplyWindowMode();
     iniSettings.windowed = qz::IsWindowedMode();
     modeIsChanging = false;
+    qz::SetCursorVisible(gameSystem.cursorVisible);  // the library hides it in full screen
     RestoreGraphicsCallback();
 }
 
