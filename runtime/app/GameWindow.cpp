@@ -31,10 +31,13 @@ int RestoreLostGraphics() {
     return 0;
 }
 
-void ApplyWindowSize() {
+double ScaleOf(int windowSize) {
     constexpr double steps[Game_IniSettings::windowSizes] = {1, 1.5, 2};
-    qz::SetWindowScale(basicGameData.zoom * steps[iniSettings.windowSize - 1]);
+    return basicGameData.zoom * steps[windowSize - 1];
 }
+
+// The first size is there for every display.
+bool FitsDisplay(int windowSize) { return windowSize == 1 || ScaleOf(windowSize) <= qz::GetLargestWindowScale(); }
 
 void ApplyWindowMode() {
     qz::SetFullScreenFitMode(fullScreenMode == WindowMode::Borderless ? qz::FullScreenFit::None
@@ -57,7 +60,8 @@ void PrepareGameWindow() {
     qz::SetRunInBackgroundFlag(true);
     qz::SelectDisplayIndex(iniSettings.display);
     ApplyWindowMode();
-    ApplyWindowSize();
+    while (!FitsDisplay(iniSettings.windowSize)) --iniSettings.windowSize;
+    qz::SetWindowScale(ScaleOf(iniSettings.windowSize));
 
     qz::EnableHardwareAcceleration(true);
     if (iniSettings.oldDirectX) qz::SelectGraphicsApi(direct3D9);
@@ -86,8 +90,9 @@ void ToggleFullScreen() { SetWindowMode(iniSettings.windowed ? fullScreenMode : 
 
 void ChooseNextWindowSize() {
     if (!iniSettings.windowed) return SetWindowMode(WindowMode::Window);
-    iniSettings.windowSize = iniSettings.windowSize % Game_IniSettings::windowSizes + 1;
-    ApplyWindowSize();
+    const int next = iniSettings.windowSize % Game_IniSettings::windowSizes + 1;
+    iniSettings.windowSize = FitsDisplay(next) ? next : 1;
+    qz::SetWindowScale(ScaleOf(iniSettings.windowSize));
 }
 
 int GetWindowScalePercent() { return static_cast<int>(std::lround(qz::GetWindowScale() * 100)); }

@@ -19,6 +19,7 @@ int SelectWindowStyleMode(unsigned mode);
 int SetWindowResizable(bool resizable, bool scaleWithWindow);
 int SetWindowScale(double x, double y = -1);  // a `y` of 0 or less means the same as `x`
 double GetWindowScale(double* x = nullptr, double* y = nullptr);
+double GetLargestWindowScale();  // at which the free part of the display holds the window and its frame
 int RequestWindowPosition(int x, int y);
 int GetMainWindowPosition(int* x, int* y);
 

@@ -14,6 +14,7 @@
 #include "Game_ScreenState.h"
 #include "Game_Variables.h"
 #include "IniSettings.h"
+#include "ManagedScreen.h"
 #include "Player.h"
 #include "ProgramTest.h"
 #include "QzFont.h"
@@ -412,6 +413,26 @@ TEST_F(ProgramTest, KeepsWhatTheFunctionKeysChoose) {
     EndProgram();
     EXPECT_THAT(Read("Game.ini"),
                 testing::AllOf(HasSubstr("WindowModeFlag=2"), HasSubstr("FrameSkip=1"), HasSubstr("F12_Reset=0")));
+}
+
+TEST_F(ProgramTest, KeepsItsWindowAndThePointerWithinSight) {
+    create_directory(folder / "Desktop");
+    const ManagedScreen screen(folder / "Desktop");
+    ASSERT_TRUE(screen);
+    Write("Game.ini", "WindowModeFlag=3"s);  // as large as the screen, without a frame
+    WriteAndStart();
+    for (const int width : {960, 640, 960, 640}) {
+        ASSERT_TRUE(Frames(2));
+        EXPECT_EQ(win::testing::ReadWindow(qz::GetMainWindowHandle()).size.cx, width);
+        ASSERT_TRUE(Press(SDL_SCANCODE_F4));
+    }
+    for (int times = 0; times < 2; ++times) {
+        ASSERT_TRUE(Press(SDL_SCANCODE_F11));
+        player::MoveMouse(15, 15);
+        ASSERT_TRUE(Frames(2));
+        EXPECT_EQ(SDL_ShowCursor(SDL_QUERY), SDL_ENABLE);
+    }
+    EndProgram();  // before the screen
 }
 
 TEST_F(ProgramTest, TakesUpEditedDataInTestPlay) {

@@ -309,6 +309,7 @@ struct DisplayInfo {
     win::HMONITOR monitor = nullptr;
     int dpiX = 96, dpiY = 96;
     RECT desktop;
+    RECT free;  // of panels and docks
     int width = 0, height = 0;
     int desktopWidth = 0, desktopHeight = 0;  // in the monitor's own pixels
     int colorBits = 0;

@@ -52,6 +52,7 @@ DisplayInfo DescribeDesktop() {
     }
     display.desktopWidth = display.desktop.right = display.width;
     display.desktopHeight = display.desktop.bottom = display.height;
+    display.free = display.desktop;
     return display;
 }
 
@@ -73,6 +74,7 @@ void AddMonitor(win::HMONITOR monitor) {
     display.isPrimary = info.dwFlags & win::MONITORINFOF_PRIMARY;
     if (display.isPrimary) primaryDisplay = index;
     display.desktop = info.rcMonitor;
+    display.free = info.rcWork;
     display.deviceName = info.szDevice;
     display.width = Width(info.rcMonitor);
     display.height = Height(info.rcMonitor);

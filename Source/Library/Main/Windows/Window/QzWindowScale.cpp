@@ -85,6 +85,15 @@ double GetWindowScale(double* x, double* y) {
     return scaleX;
 }
 
+double GetLargestWindowScale() {
+    ForgetDisplays();  // the desktop may have changed its resolution
+    const RECT& room = GetTargetDisplay().free;
+    const RECT frame = AddFrame({0, 0}, GetFrameStyle(true));
+    const SIZE screen = GetUnscaledPictureSize();
+    return std::min((Width(room) - Width(frame)) / static_cast<double>(screen.cx),
+                    (Height(room) - Height(frame)) / static_cast<double>(screen.cy));
+}
+
 void HandleSizingMessage(win::WPARAM edge, RECT& outer) {
     if (IsFittedFullScreen()) return;
     RECT window, client;
