@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 #include <tuple>
 #include <utility>
 
@@ -8,6 +9,7 @@
 #include "failures.h"
 #include "kernel.h"
 #include "modules.h"
+#include "real_place.h"
 #include "testing.h"
 
 // The monitors, their display modes and the system's metrics.
@@ -73,17 +75,37 @@ void AddMonitor(const RECT& area, const RECT& workArea, int dpi, int frequency, 
     monitors.push_back(std::move(monitor));
 }
 
+// None for a display that is gone.
+std::optional<SDL_Rect> AreaOf(int display) {
+    SDL_Rect area;
+    if (SDL_GetDisplayBounds(display, &area) != 0) return std::nullopt;
+    const auto window = std::ranges::find_if(Windows(), [](const auto& each) { return each->native; });
+    const bool isAlone = SDL_GetNumVideoDisplays() == 1 && window != Windows().end();
+    if (const auto all = isAlone ? RealDesktopSize((*window)->native) : std::nullopt)
+        return SDL_Rect{0, 0, all->cx, all->cy};
+    return area;
+}
+
+bool HaveMonitorsChanged() {
+    const auto hasChanged = [](size_t index) {
+        const auto area = AreaOf(static_cast<int>(index));
+        return !area || ToRect(*area) != monitors[index]->area;
+    };
+    return testMonitors.empty() && std::ranges::any_of(std::views::iota(size_t{0}, monitors.size()), hasChanged);
+}
+
 void FindMonitors() {
     for (const testing::TestMonitor& test : testMonitors) {
         AddMonitor(test.area, test.area, test.dpi, test.frequency, test.modes);
     }
     const int displays = testMonitors.empty() && StartDesktop() ? SDL_GetNumVideoDisplays() : 0;
     for (int i = 0; i < displays; ++i) {
-        SDL_Rect area, workArea;
+        const auto area = AreaOf(i);
+        SDL_Rect workArea;
         SDL_DisplayMode mode;
-        if (SDL_GetDisplayBounds(i, &area) == 0 && SDL_GetDisplayUsableBounds(i, &workArea) == 0 &&
-            SDL_GetDesktopDisplayMode(i, &mode) == 0) {
-            AddMonitor(ToRect(area), ToRect(workArea), DesktopDpi(i), mode.refresh_rate);
+        if (area && SDL_GetDisplayUsableBounds(i, &workArea) == 0 && SDL_GetDesktopDisplayMode(i, &mode) == 0) {
+            SDL_IntersectRect(&*area, &workArea, &workArea);
+            AddMonitor(ToRect(*area), ToRect(workArea), DesktopDpi(i), mode.refresh_rate);
         }
     }
 }
@@ -142,6 +164,7 @@ void LookForMonitors() {
 }
 
 BOOL EnumDisplayMonitors(HDC, const RECT*, MONITORENUMPROC procedure, LPARAM data) {
+    if (HaveMonitorsChanged()) LookForMonitors();
     for (const auto& monitor : Monitors()) {
         RECT area = monitor->ModeArea();
         if (!procedure(monitor.get(), nullptr, &area, data)) return false;

@@ -18,20 +18,39 @@ bool IsUnderX(SDL_Window* native, SDL_SysWMinfo& info) {
     return SDL_GetWindowWMInfo(native, &info) && info.subsystem == SDL_SYSWM_X11;
 }
 
+struct RootAndSize {
+    ::Window root;
+    SIZE size;
+};
+std::optional<RootAndSize> AskXForSize(const SDL_SysWMinfo& info, ::Window window) {
+    static const auto getGeometry = FunctionOfX<decltype(XGetGeometry)>("XGetGeometry");
+    ::Window root;
+    int x, y;
+    unsigned width, height, border, depth;
+    if (!getGeometry || !getGeometry(info.info.x11.display, window, &root, &x, &y, &width, &height, &border, &depth)) {
+        return std::nullopt;
+    }
+    return RootAndSize{root, {static_cast<int>(width), static_cast<int>(height)}};
+}
+
 std::optional<RECT> AskXForPlace(SDL_Window* native) {
     SDL_SysWMinfo info;
     if (!IsUnderX(native, info)) return std::nullopt;
-    static const auto getGeometry = FunctionOfX<decltype(XGetGeometry)>("XGetGeometry");
     static const auto translate = FunctionOfX<decltype(XTranslateCoordinates)>("XTranslateCoordinates");
     const auto [display, window] = info.info.x11;
-    ::Window root, child;
+    const auto own = AskXForSize(info, window);
+    ::Window child;
     int x, y;
-    unsigned width, height, border, depth;
-    if (!getGeometry || !getGeometry(display, window, &root, &x, &y, &width, &height, &border, &depth) || !translate ||
-        !translate(display, window, root, 0, 0, &x, &y, &child)) {
-        return std::nullopt;
-    }
-    return RECT{x, y, x + static_cast<int>(width), y + static_cast<int>(height)};
+    if (!own || !translate || !translate(display, window, own->root, 0, 0, &x, &y, &child)) return std::nullopt;
+    return RECT{x, y, x + own->size.cx, y + own->size.cy};
+}
+
+std::optional<SIZE> AskXForDesktop(SDL_Window* native) {
+    SDL_SysWMinfo info;
+    if (!IsUnderX(native, info)) return std::nullopt;
+    const auto own = AskXForSize(info, info.info.x11.window);
+    const auto all = own ? AskXForSize(info, own->root) : std::nullopt;
+    return all ? std::optional(all->size) : std::nullopt;
 }
 
 std::optional<POINT> AskXForPointer(SDL_Window* native) {
@@ -111,6 +130,7 @@ bool TellSdl(SDL_Window* native, const RECT& place) {
 #else
 
 std::optional<RECT> AskXForPlace(SDL_Window*) { return std::nullopt; }
+std::optional<SIZE> AskXForDesktop(SDL_Window*) { return std::nullopt; }
 std::optional<POINT> AskXForPointer(SDL_Window*) { return std::nullopt; }
 std::optional<KeptState> AskXForState(SDL_Window*) { return std::nullopt; }
 bool TellSdl(SDL_Window*, const RECT&) { return false; }
@@ -127,6 +147,8 @@ RECT BelievedPlace(SDL_Window* native) {
 }
 
 RECT RealPlace(SDL_Window* native) { return AskXForPlace(native).value_or(BelievedPlace(native)); }
+
+std::optional<SIZE> RealDesktopSize(SDL_Window* native) { return AskXForDesktop(native); }
 
 bool CorrectBelief(SDL_Window* native, const RECT& real) {
     const RECT believed = BelievedPlace(native);

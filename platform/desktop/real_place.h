@@ -13,6 +13,9 @@ namespace win {
 RECT BelievedPlace(SDL_Window* native);  // as SDL has it
 RECT RealPlace(SDL_Window* native);      // as the desktop has it
 
+// Of all monitors together. SDL keeps to the resolution that it found first. None where nobody else can be asked.
+std::optional<SIZE> RealDesktopSize(SDL_Window* native);
+
 // Makes SDL believe in the place that the desktop has given a window. Asking for that place would be a wish, which the
 // window manager might heed when it has long chosen another. False when SDL knows the size already.
 bool CorrectBelief(SDL_Window* native, const RECT& real);

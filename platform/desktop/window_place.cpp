@@ -52,8 +52,7 @@ RECT MovedTo(const RECT& area, LONG left, LONG top) {
 // The part of the real window that shows the client area. The canvas draws by SDL's size too, and asking the desktop
 // for another would take its time in every frame.
 SDL_Rect PictureOf(const Window& window) {
-    const Monitor* covered = CoveredMonitor(window);
-    return FitInto(SizeOf(window.Client()), covered ? SizeOf(covered->area) : SizeOf(BelievedPlace(window.native)));
+    return FitInto(SizeOf(window.Client()), SizeOf(BelievedPlace(window.native)));
 }
 
 LONG Scale(int64_t position, int to, int from) { return static_cast<LONG>(from > 0 ? position * to / from : position); }

@@ -78,24 +78,25 @@ TEST(Monitors, HaveModesOfBothDepths) {
 }
 
 TEST(Mouse, SpeaksInTheCoordinatesOfTheMode) {
-    win::testing::SetMonitors({{.area = {0, 0, 1920, 1080}}});
-    const HWND window = MakeWindow(WS_POPUP, {0, 0, 640, 480});
-    DEVMODEW mode{.dmFields = DM_PELSWIDTH | DM_PELSHEIGHT, .dmPelsWidth = 640, .dmPelsHeight = 480};
-    ChangeDisplaySettingsW(&mode, CDS_FULLSCREEN);
+    DEVMODEW mode{
+        .dmFields = DM_PELSWIDTH | DM_PELSHEIGHT, .dmBitsPerPel = 32, .dmPelsWidth = 640, .dmPelsHeight = 360};
+    win::testing::SetMonitors({{.area = {0, 0, 1024, 768}, .modes = {mode}}});
+    const HWND window = MakeWindow(WS_POPUP, {0, 0, 640, 360});
+    ASSERT_EQ(ChangeDisplaySettingsW(&mode, CDS_FULLSCREEN), DISP_CHANGE_SUCCESSFUL);
     Pump();
     heard.clear();
-    // The 4:3 picture is 1440 wide and stands 240 from the left.
+    // The 16:9 picture is 576 high and stands 96 from the top.
     PushEvent(window, SDL_MOUSEBUTTONDOWN, [](SDL_Event& event) {
         event.button.button = SDL_BUTTON_RIGHT;
         event.button.state = SDL_PRESSED;
-        event.button.x = 240 + 720;
-        event.button.y = 540;
+        event.button.x = 256;
+        event.button.y = 96 + 144;
     });
     Pump();
     ASSERT_EQ(heard.size(), 3u);
     EXPECT_EQ(heard[0].message, WM_NCHITTEST);
     EXPECT_EQ(heard[1].message, WM_SETCURSOR);
-    EXPECT_EQ(heard[2], (Message{WM_RBUTTONDOWN, 0, MAKELPARAM(320, 240)}));
+    EXPECT_EQ(heard[2], (Message{WM_RBUTTONDOWN, 0, MAKELPARAM(160, 90)}));
 }
 
 TEST(Mouse, OnlyTheLastOfManyMovesIsTold) {

@@ -160,6 +160,7 @@ int ChangeWindowMode(bool windowed) {
 
     // A place asked for in the other mode is no place for this one.
     ForgetWindowPosition();
+    ForgetDisplays();  // the desktop may have changed its resolution
     place.placed = true;
     place.area.changingMode = true;
     AttachMenuBar(windowed && !menuBar.hidden);
