@@ -125,20 +125,23 @@ TEST(Mouse, HidesWhileItsCountIsBelowZero) {
 TEST(Keyboard, CharactersFollowTheirKeys) {
     const HWND window = MakeWindow();
     WINNLSEnableIME(window, false);
-    const auto press = [&](SDL_Scancode place, Uint16 modifiers, const char* text = "") {
+    const auto press = [&](SDL_Scancode place, Uint16 modifiers, const char* text = "", bool repeats = false) {
         PushEvent(window, SDL_KEYDOWN, [&](SDL_Event& event) {
             event.key.state = SDL_PRESSED;
+            event.key.repeat = repeats;
             event.key.keysym = {place, SDL_GetKeyFromScancode(place), modifiers, 0};
         });
         if (*text) PushEvent(window, SDL_TEXTINPUT, [&](SDL_Event& event) { std::strcpy(event.text.text, text); });
     };
-    press(SDL_SCANCODE_BACKSPACE, 0);
+    press(SDL_SCANCODE_BACKSPACE, 0, "", true);
+    press(SDL_SCANCODE_RETURN, 0, "", true);
     press(SDL_SCANCODE_A, 0, "a");
     press(SDL_SCANCODE_C, KMOD_LCTRL);
     press(SDL_SCANCODE_RETURN, KMOD_LALT);
     press(SDL_SCANCODE_KP_7, 0, "あ");
     Pump();
     EXPECT_THAT(heard, ElementsAre(Message{WM_KEYDOWN, VK_BACK, 0}, Message{WM_CHAR, 8, 0},           //
+                                   Message{WM_KEYDOWN, VK_RETURN, 0},                                 //
                                    Message{WM_KEYDOWN, 'A', 0}, Message{WM_CHAR, 'a', 0},             //
                                    Message{WM_KEYDOWN, 'C', 0}, Message{WM_CHAR, 3, 0},               //
                                    Message{WM_SYSKEYDOWN, VK_RETURN, 0}, Message{WM_SYSCHAR, 13, 0},  //

@@ -114,7 +114,9 @@ void TakeKey(const SDL_KeyboardEvent& event) {
     const UINT message = withAlt ? (down ? WM_SYSKEYDOWN : WM_SYSKEYUP) : (down ? WM_KEYDOWN : WM_KEYUP);
     PostMessageW(window, message, VirtualKey(event.keysym.scancode), 0);
     const int character = down ? ControlCharacter(event.keysym) : 0;
-    if (character) PostMessageW(window, withAlt ? WM_SYSCHAR : WM_CHAR, character, 0);
+    // Enter or Escape may still be held from the message before a text field, and would end that at once.
+    const bool staysFromBefore = event.repeat && (character == SDLK_RETURN || character == SDLK_ESCAPE);
+    if (character && !staysFromBefore) PostMessageW(window, withAlt ? WM_SYSCHAR : WM_CHAR, character, 0);
 }
 
 bool IsShortcut(const SDL_Event& event) { return event.type == SDL_KEYDOWN && HasControlAlone(event.key.keysym); }
