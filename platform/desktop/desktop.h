@@ -132,7 +132,7 @@ HWND WindowById(Uint32 nativeId);
 
 void TakeDrop(const SDL_DropEvent& event);
 void TakeKey(const SDL_KeyboardEvent& event);
-bool IsShortcut(const SDL_Event& event);  // a key that is pressed with Ctrl alone
+bool IsShortcut(const SDL_Event& event);  // a key that is pressed with Ctrl or Alt alone
 void TakeMotion(const SDL_MouseMotionEvent& event);
 void TakeButton(const SDL_MouseButtonEvent& event);
 void TakeWheel(const SDL_MouseWheelEvent& event);

@@ -138,6 +138,8 @@ TEST(Keyboard, CharactersFollowTheirKeys) {
     press(SDL_SCANCODE_A, 0, "a");
     press(SDL_SCANCODE_C, KMOD_LCTRL);
     press(SDL_SCANCODE_RETURN, KMOD_LALT);
+    press(SDL_SCANCODE_A, KMOD_LALT, "a");
+    press(SDL_SCANCODE_Q, KMOD_RALT, "@");
     press(SDL_SCANCODE_KP_7, 0, "あ");
     Pump();
     EXPECT_THAT(heard, ElementsAre(Message{WM_KEYDOWN, VK_BACK, 0}, Message{WM_CHAR, 8, 0},           //
@@ -145,6 +147,8 @@ TEST(Keyboard, CharactersFollowTheirKeys) {
                                    Message{WM_KEYDOWN, 'A', 0}, Message{WM_CHAR, 'a', 0},             //
                                    Message{WM_KEYDOWN, 'C', 0}, Message{WM_CHAR, 3, 0},               //
                                    Message{WM_SYSKEYDOWN, VK_RETURN, 0}, Message{WM_SYSCHAR, 13, 0},  //
+                                   Message{WM_SYSKEYDOWN, 'A', 0},                                    //
+                                   Message{WM_SYSKEYDOWN, 'Q', 0}, Message{WM_CHAR, '@', 0},          //
                                    Message{WM_KEYDOWN, 0x67, 0}, Message{WM_CHAR, u'あ', 0}));
 }
 

@@ -133,7 +133,7 @@ HWND WindowById(Uint32 id) {
 void TakeDesktopEvents() {
     SDL_Event event;
     for (bool followsShortcut = false; SDL_PollEvent(&event); followsShortcut = IsShortcut(event)) {
-        // On layouts without Latin letters, the letter of a shortcut comes as text too.
+        // With Alt, and on layouts without Latin letters, the letter of a shortcut comes as text too.
         if (!followsShortcut || event.type != SDL_TEXTINPUT) Take(event);
     }
     // Only where things ended up counts: on the way there, windows lose and regain the focus and pass through sizes.

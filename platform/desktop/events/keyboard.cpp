@@ -78,6 +78,11 @@ int LetterOf(SDL_Scancode place, SDL_Keycode symbol) {
 
 bool HasControlAlone(const SDL_Keysym& key) { return key.mod & KMOD_CTRL && !(key.mod & (KMOD_ALT | KMOD_MODE)); }
 
+// The right one may be AltGr, which types.
+bool HasLeftAltAlone(const SDL_Keysym& key) {
+    return key.mod & KMOD_LALT && !(key.mod & (KMOD_CTRL | KMOD_RALT | KMOD_MODE));
+}
+
 int VirtualKey(SDL_Scancode place) {
     if (const int letter = LetterOf(place, SDL_GetKeyFromScancode(place))) return letter;
     if (place >= SDL_SCANCODE_1 && place <= SDL_SCANCODE_9) return '1' + (place - SDL_SCANCODE_1);
@@ -119,7 +124,9 @@ void TakeKey(const SDL_KeyboardEvent& event) {
     if (character && !staysFromBefore) PostMessageW(window, withAlt ? WM_SYSCHAR : WM_CHAR, character, 0);
 }
 
-bool IsShortcut(const SDL_Event& event) { return event.type == SDL_KEYDOWN && HasControlAlone(event.key.keysym); }
+bool IsShortcut(const SDL_Event& event) {
+    return event.type == SDL_KEYDOWN && (HasControlAlone(event.key.keysym) || HasLeftAltAlone(event.key.keysym));
+}
 
 BOOL GetKeyboardState(BYTE* keys) {
     constexpr int keyCount = 256;
