@@ -58,6 +58,7 @@ TEST(Screen, IsNotPaintedThroughASoftwareOpenGl) {
 
     EXPECT_TRUE(IsSoftwareOpenGl("llvmpipe (LLVM 15.0.6, 256 bits)"));
     EXPECT_TRUE(IsSoftwareOpenGl("Gallium 0.4 on softpipe"));
+    EXPECT_TRUE(IsSoftwareOpenGl("virgl (LLVMPIPE (LLVM 15.0.6, 256 bits))"));
     EXPECT_FALSE(IsSoftwareOpenGl("Some Card 3000 (LLVM 15.0.6, DRM 3.49)"));
 }
 

@@ -3,6 +3,7 @@
 #include <glob.h>
 
 #include <algorithm>
+#include <cctype>
 
 #include "desktop.h"
 #include "graphics_card.h"
@@ -55,9 +56,13 @@ bool MayLoadOpenGl() {
 }
 
 bool IsSoftwareOpenGl(std::string_view rendererName) {
-    constexpr std::string_view known[] = {"llvmpipe",    "softpipe", "swrast", "SwiftShader", "Software Rasterizer",
-                                          "Basic Render"};
-    return std::ranges::any_of(known, [&](auto word) { return rendererName.find(word) != std::string_view::npos; });
+    constexpr std::string_view known[] = {"llvmpipe",    "softpipe", "swrast", "swiftshader", "software rasterizer",
+                                          "basic render"};
+    const auto isSame = [](char inName, char known) {
+        return std::tolower(static_cast<unsigned char>(inName)) == known;
+    };
+    return std::ranges::any_of(known,
+                               [&](auto word) { return !std::ranges::search(rendererName, word, isSame).empty(); });
 }
 
 bool AllowsSoftwareOpenGl() {
