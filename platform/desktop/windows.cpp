@@ -68,6 +68,7 @@ Canvas& Window::ClientCanvas() {
 
 bool StartDesktop() {
     if (desktopThread) return true;
+    SDL_SetHint(SDL_HINT_APP_NAME, program_invocation_short_name);  // by which the desktop lists what keeps it awake
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
