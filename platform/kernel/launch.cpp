@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 
 #include "unicode.h"
 
@@ -31,7 +32,10 @@ bool DropRelativeFolders(const char* variable, std::string_view separators) {
 
 void SearchAbsoluteFoldersOnly(char** words) {
     if (DropRelativeFolders("LD_LIBRARY_PATH", ":;")) {
-        execv("/proc/self/exe", words);
+        constexpr const char* self = "/proc/self/exe";
+        std::error_code error;
+        execv(std::filesystem::read_symlink(self, error).c_str(), words);  // lists of processes show this name
+        execv(self, words);
         std::perror("Starting anew without the relative folders of LD_LIBRARY_PATH");
         _exit(1);
     }

@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 
+#include <fstream>
+
 #include "Program.h"
 #include "SampleTest.h"
 #include "VirtualScreen.h"
@@ -18,6 +20,12 @@ public:
         EXPECT_EQ(posix_spawn(&process_, PROGRAM, nullptr, nullptr, words, environ), 0);
     }
     ~RealProgram() { End(SIGKILL); }
+
+    // As lists of processes show it.
+    std::string Name() const {
+        std::ifstream file("/proc/" + std::to_string(process_) + "/comm");
+        return {std::istreambuf_iterator(file), {}};
+    }
 
     // Gives what waitpid says.
     int End(int signal) {
@@ -77,6 +85,7 @@ TEST_F(SampleTest, TheRealProgramRunsNoLibraryOfTheGame) {
     setenv("LD_LIBRARY_PATH", "/usr/local/lib:", true);
     RealProgram program(game);
     ASSERT_TRUE(Eventually([&] { return Read(game / "Game.ini").find("Start=0") != std::string::npos; }));
+    EXPECT_EQ(program.Name(), "Tekto\n");
     EXPECT_EQ(program.End(SIGHUP), 0);
 }
 
