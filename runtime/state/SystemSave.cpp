@@ -175,7 +175,7 @@ bool WriteSystemSave(SaveDataStream& stream, const Game_System& system) {
 bool ReadSystemSave(SaveDataStream& stream, Game_System& system) {
     Fields(stream, system);
     if (!stream.Good()) return false;
-    if (stream.version >= saveVersion::cursor) qz::SetCursorVisible(system.cursorVisible);
+    qz::SetCursorVisible(system.cursorVisible);
     if (stream.version >= saveVersion::language && system.chosenLanguage != -1)
         uiLanguage = UiLanguageOf(system.chosenLanguage);
     return true;

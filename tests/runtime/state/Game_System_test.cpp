@@ -109,9 +109,11 @@ TEST_F(SystemTest, TheSavedRecordKeepsItsLayout) {
 TEST_F(SystemTest, OlderSavesLeaveLaterFieldsAlone) {
     for (int version = 95; version <= 140; ++version) {
         Game_System system{.drawRate = 0.5, .frameSkip = 1};
+        qz::SetCursorVisible(false);  // as the running game has it
         ASSERT_TRUE(ReadRecord(StoredRecord(version), version, system)) << version;
         EXPECT_EQ(system.cameraLock, 52);
         EXPECT_EQ(system.rubySize, version >= 126 ? 87 : 10);
+        EXPECT_EQ(qz::GetCursorVisibleFlag(), version < saveVersion::cursor);
         EXPECT_EQ(system.drawRate, 0.5);
         EXPECT_EQ(system.frameSkip, 1);
     }
