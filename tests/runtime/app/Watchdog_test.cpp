@@ -3,6 +3,9 @@
 
 #include <gmock/gmock.h>
 
+#include <new>
+#include <thread>
+
 #include "Game_Variables.h"
 #include "LongWork.h"
 #include "Program.h"
@@ -95,6 +98,17 @@ TEST_F(WatchdogTest, AGameThatRunsOutOfMemoryIsSavedAndEnds) {
     WriteAndStart();
     watchMemory = [] { throw std::bad_alloc(); };
     EXPECT_FALSE(Frames(10));
+    EXPECT_EQ(EndProgram(), 1);
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("too much memory")));
+    EXPECT_TRUE(std::filesystem::exists("Save/SaveData00.sav"));
+}
+
+TEST_F(WatchdogTest, AGameIsSavedAndEndsWhenAnotherThreadRunsOutOfMemory) {
+    AddOpening({hugeString, line::Save{0}, Loop(SetText(S(1), "\\s[0]"))});
+    UseRealClock();
+    WriteAndStart();
+    EveryTenthOfASecond([] { std::thread([] { std::get_new_handler()(); }).join(); });
+    EXPECT_FALSE(Frames(5));
     EXPECT_EQ(EndProgram(), 1);
     EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("too much memory")));
     EXPECT_TRUE(std::filesystem::exists("Save/SaveData00.sav"));
