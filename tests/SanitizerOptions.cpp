@@ -14,5 +14,8 @@ extern "C" const char* __lsan_default_suppressions() {
 // The leak check misreads the thread-local data of the graphics driver at some addresses, and crashes.
 extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }
 
-// The threads of a video decoder hand their frames on by atomics, which the thread sanitizer can't see in libav.
-extern "C" const char* __tsan_default_suppressions() { return "race:libavcodec.so\nrace:libavutil.so"; }
+// The threads of a video decoder hand their frames on by atomics, which the thread sanitizer can't see in libav. The
+// same holds for the threads of the graphics driver.
+extern "C" const char* __tsan_default_suppressions() {
+    return "race:libavcodec.so\nrace:libavutil.so\nrace:libgallium";
+}
