@@ -1,6 +1,7 @@
 #include "timeline.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace win {
 
@@ -57,8 +58,16 @@ private:
             return true;
         }
         if (!stamp_) stamp_ = packet->dts == AV_NOPTS_VALUE ? &AVPacket::pts : &AVPacket::dts;
-        video_.Place(packet->*stamp_);
+        if (!IsOutOfTurn(packet->*stamp_)) video_.Place(packet->*stamp_);
         return true;
+    }
+
+    // Whether a picture is shown between two that were decoded before it. If one of those lasts long, the way back to
+    // it would look like a leap.
+    bool IsOutOfTurn(int64_t stamp) {
+        if (stamp_ == &AVPacket::pts && stamp > beforeLatest_ && stamp < latest_) return true;
+        beforeLatest_ = std::exchange(latest_, stamp);
+        return false;
     }
 
     Container& container_;
@@ -66,6 +75,7 @@ private:
     const AVStream& pictures_;
     Timeline video_, audio_;
     int64_t AVPacket::*stamp_ = nullptr;
+    int64_t latest_ = AV_NOPTS_VALUE, beforeLatest_ = AV_NOPTS_VALUE;  // of the pictures in their turn
 };
 
 }  // namespace

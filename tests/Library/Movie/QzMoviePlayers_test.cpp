@@ -122,12 +122,13 @@ TEST_P(MoviePlayers, EndInTimeWhenTheFileIsDamaged) {
 }
 
 // Films whose pictures or sound don't fill all of their time.
-bool LacksTheMiddle(int frame) { return frame > 4 && frame < 40; }
+bool LacksTheMiddle(int frame) { return frame > 5 && frame < 40; }
 bool LacksTheStart(int frame) { return frame < 20; }
 bool LacksSome(int frame) { return frame % 4 == 1 || frame == 2; }
 
 const Case gappedCases[] = {
     {"LongFrame", {.name = "film.mkv", .codec = "mpeg4", .soundCodec = "aac", .lacks = LacksTheMiddle}},
+    {"LongFrameOfH264", {.name = "film.mkv", .codec = "libx264", .soundCodec = "aac", .lacks = LacksTheMiddle}},
     {"LongFrameInMp4", {.name = "film.mp4", .codec = "mpeg4", .soundCodec = "aac", .lacks = LacksTheMiddle}},
     {"DroppedFrames", {.name = "film.avi", .codec = "wmv2", .soundCodec = "mp2", .lacks = LacksTheMiddle}},
     {"VaryingRate", {.name = "film.mp4", .codec = "mpeg4", .soundCodec = "aac", .lacks = LacksSome}},
@@ -163,6 +164,7 @@ INSTANTIATE_TEST_SUITE_P(Of, GappedMovies, testing::ValuesIn(gappedCases));
 
 TEST_P(GappedMovies, StayInStep) {
     const int graph = LoadFilm();
+    EXPECT_NEAR(GetGraphMovieTotalFrames(graph), film.frames, 2);
     PlayGraphMovie(graph);
     for (int now = 0; const int time : {140, 740, 1140, 1740}) {
         Wait(time - std::exchange(now, time + 200));

@@ -3,6 +3,7 @@
 extern "C" {
 #include <libavcodec/avcodec.h>
 #include <libavformat/avformat.h>
+#include <libavutil/opt.h>
 #include <libavutil/pixdesc.h>
 #include <libswscale/swscale.h>
 }
@@ -129,7 +130,8 @@ void WriteTracks(AVFormatContext& file, const Film& film) {
         encoder.framerate = {film.rate, film.ratePeriod};
         encoder.time_base = av_inv_q(encoder.framerate);
         encoder.gop_size = 12;
-        if (codec.starts_with("mpeg")) encoder.max_b_frames = 2;
+        if (codec.starts_with("mpeg") || codec == "libx264") encoder.max_b_frames = 2;
+        av_opt_set_int(&encoder, "sc_threshold", 0, AV_OPT_SEARCH_CHILDREN);  // no key frame at a change of scene
         encoder.bit_rate = film.bitRate;
         if (film.bitRate > 0) return;
         encoder.flags |= AV_CODEC_FLAG_QSCALE;
