@@ -38,6 +38,7 @@ void Game_Interpreter::BeginWait(WaitKind kind, int32_t value) {
     wait_ = kind;
     waitValue_ = value;
     interrupted_ = true;
+    if (isMain) LoadAhead(*this);
 }
 
 void Game_Interpreter::WaitFrames(int32_t frames) {

@@ -42,3 +42,5 @@ bool IsTransitionRunning();
 bool AreWaitsHeld();
 // Closes the windows whose interpreter is gone.
 void CloseAbandonedWindows();
+// The interpreter waits: what it will soon show is loaded meanwhile.
+void LoadAhead(const Game_Interpreter& interpreter);

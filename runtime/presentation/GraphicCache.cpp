@@ -46,7 +46,8 @@ CachedGraphic Divide(CachedGraphic graphic, CellGrid grid) {
 // The graph of an image that is to be cached; -1 after the failure has been reported.
 int ReadGraph(const std::string& name, const std::string& user) {
     if (!ResolveDataFile(name)) return -1;
-    if (const int graph = TakeImageAhead(name); graph >= 0) return graph;
+    const int graphAhead = IsMovieFileName(name) ? -1 : TakeImageAhead(name);
+    if (graphAhead >= 0) return graphAhead;
     const auto file = ReadDataFile(name);
     if (!file) {
         ShowErrorBox(GetBuiltinText(text::graphicIsMissing),

@@ -3,7 +3,6 @@
 #include "GameFolder.h"
 #include "GraphicCache.h"
 #include "QzGraphAhead.h"
-#include "QzGraphics.h"
 
 namespace {
 
@@ -21,7 +20,7 @@ ImagesAhead::ImagesAhead(const std::vector<std::string>& names) {
 }
 
 ImagesAhead::~ImagesAhead() {
-    for (const std::string& name : begun_) qz::DeleteGraphHandle(TakeImageAhead(name));
+    for (const std::string& name : begun_) qz::GiveUpGraphAhead((DataPath() + name).c_str());
 }
 
 int TakeImageAhead(const std::string& name) { return qz::TakeGraphAhead((DataPath() + name).c_str()); }

@@ -1,13 +1,19 @@
 #pragma once
 
-// Pictures that will be needed soon, loaded on other threads before that.
+// Pictures and movies that will be needed soon, loaded on other threads before that.
 namespace qz {
 
-int LoadGraphAhead(const char* path);  // begins, in the order of the calls; 0, or -1 when it has to wait for its turn
+enum class GraphNeed {
+    Now,    // for one of many pictures; the thread that takes them over helps to load them
+    Later,  // for a picture or a movie
+};
+// Begins the load of a file, behind those begun before. 0, or -1 when there is no thread for it.
+int LoadGraphAhead(const char* path, GraphNeed need = GraphNeed::Now);
 
-// The new graph of a file that was begun, once. -1 for any other, and when it can't be loaded: LoadGraphFile tells why.
+// The new graph of a file that is loaded or being loaded, once. -1 for any other, and when the load fails:
+// LoadGraphFile then does it, or tells why not.
 int TakeGraphAhead(const char* path);
 
-int ForgetGraphsAhead();  // those that nobody has taken; 0
+int GiveUpGraphAhead(const char* path);  // 0; also when it wasn't begun
 
 }  // namespace qz

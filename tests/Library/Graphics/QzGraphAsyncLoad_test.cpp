@@ -135,7 +135,7 @@ TEST_F(GraphAsyncLoadTest, TakesOverWhatWasLoadedAhead) {
     WaitForAllAsyncLoads();
     EXPECT_EQ(ColorOf(TakeGraphAhead("a.png")), color);
     LoadGraphAhead("a.png");
-    ForgetGraphsAhead();
+    GiveUpGraphAhead("a.png");
     EXPECT_EQ(TakeGraphAhead("a.png"), -1);
     EXPECT_EQ(GetGraphHandleCount(), before + 1);
     for (int i = 0; i < 8; ++i) LoadGraphAhead("a.png");  // and the library ends

@@ -5,6 +5,8 @@
 #include <utility>
 
 #include "MovieTest.h"
+#include "QzASyncLoad.h"
+#include "QzGraphAhead.h"
 #include "QzStream.h"
 
 // Films of every kind, by each player that takes them.
@@ -99,6 +101,23 @@ TEST_P(MoviePlayers, SeekPictureAndSound) {
         EXPECT_EQ(FrameOnceItIs(later, graph), later) << time;
         if (time % 20 != 0) PauseGraphMovie(graph);
     }
+}
+
+TEST_P(MoviePlayers, OpenOnAnotherThreadBesideThisOne) {
+    const std::string path = GetParam().isArchived ? Archive(film) : film.name;
+    if (!GetParam().isArchived) Write(path, films::Make(film));
+    ASSERT_EQ(LoadGraphAhead(path.c_str(), GraphNeed::Later), 0);
+    const int here = LoadGraphFile(path.c_str());
+    WaitForAllAsyncLoads();
+    const int ahead = TakeGraphAhead(path.c_str());
+    for (const int graph : {here, ahead}) EXPECT_EQ(ShownFrame(graph), 0);
+    PlayGraphMovie(ahead);
+    Wait(210);
+    EXPECT_EQ(FrameOnceItIs(5, ahead), 5);
+
+    LoadGraphAhead(path.c_str(), GraphNeed::Later);
+    GiveUpGraphAhead(path.c_str());
+    LoadGraphAhead(path.c_str(), GraphNeed::Later);  // and the library ends
 }
 
 TEST_P(MoviePlayers, EndInTimeWhenTheFileIsDamaged) {

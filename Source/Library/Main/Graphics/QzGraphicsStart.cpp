@@ -2,7 +2,6 @@
 
 #include "QzDeviceBuffers.h"
 #include "QzGraph.h"
-#include "QzGraphAhead.h"
 #include "QzGraphicsBackEnd.h"
 #include "QzGraphicsClients.h"
 #include "QzGraphicsLight.h"
@@ -111,7 +110,7 @@ int InitGraphicsSystem() {
 
 // Also takes away what a failed start leaves.
 int EndGraphicsSystem() {
-    ForgetGraphsAhead();
+    EndGraphsAhead();
     EndFontSystem();
     state.ending = true;
     UnlockDrawTargetPixels();

@@ -4,7 +4,7 @@
 #include "QzMoviePlayer.h"
 
 // The record behind a movie's handle. Only graphs use movies, so their operations stand in QzGraphicsClients.h. All
-// run on the main thread.
+// but OpenMovie run on the main thread.
 namespace qz {
 
 struct MovieHandle : HandleHeader {

@@ -12,6 +12,7 @@
 #include "PictureList.h"
 #include "PictureMovie.h"
 #include "PictureSources.h"
+#include "PicturesAhead.h"
 #include "QzGraphics.h"
 #include "RunState.h"
 #include "ScreenCapture.h"
@@ -163,6 +164,7 @@ void SweepPictureImages() {
 void DropUnusedPictureImages() { RemoveEntries(IsUnused); }
 
 void ClearPictureImages() {
+    ForgetPicturesAhead();
     RemoveEntries([](const EntryPointer&) { return true; });
     pictureImageCache.releasedSources.clear();
 }
@@ -192,6 +194,7 @@ void ReloadPictureImages(GraphicsReload reason) {
         for (const auto& picture : pictureList.pictureRecords) picture->filterCopy.Forget();
     }
     DropUnusedPictureImages();
+    ForgetPicturesAhead();
     RecreateCaptureGraphs(reason);
 
     std::vector<std::string> names;

@@ -51,6 +51,8 @@ int UnlockDrawTargetPixels();
 int GetDrawTargetPixel(int x, int y);  // as the target stores it; -1 outside
 int CopyDrawTargetToBaseImage(int x1, int y1, int x2, int y2, BaseImage& image, int x = 0, int y = 0);
 
+void EndGraphsAhead();  // gives up all loads that LoadGraphAhead has begun
+
 // After the device was lost.
 int RunGraphRestoreHandler();  // runs the installed handler, then rebuilds the fonts
 int RestoreGraphicsDevice();   // once all queued loads have run

@@ -43,7 +43,7 @@ int FillNewGraph(int graph, const LoadedPicture& loaded) {
     if (origin.IsFile() && !file) {
         return AddErrorLogFormatUtf16(u"画像ファイル %s がありません", origin.source.fileName.c_str());
     }
-    if (SetupGraph(*LookupGraph(graph), MakeMovieSource(origin.source)) < 0) return -1;
+    if (SetupGraph(*LookupGraph(graph), MakeMovieSource(OpenMovieOf(origin.source), origin.source)) < 0) return -1;
     FillGraphColor(graph, 0, 0, 0, 0);
     return 0;
 }

@@ -4,6 +4,7 @@
 #include <memory>
 #include <span>
 
+#include "QzGraphicsClients.h"
 #include "QzGraphicsTypes.h"
 #include "QzPictureOrigin.h"
 
@@ -41,8 +42,16 @@ int RunGraphLoad(std::span<const int> graphs, GraphAge age, const PictureOrigin&
 
 // An image that shows the loaded picture, or null.
 std::shared_ptr<GraphSource> MakeLoadedSource(const LoadedPicture& loaded);
-// An image that shows the frames of a movie, or null with a line in the log.
-std::shared_ptr<GraphSource> MakeMovieSource(const ImageSource& source);
+
+struct OpenedMovie {
+    int handle = -1;
+    MovieLoadParams params{};
+    MovieFormat format{};
+};
+OpenedMovie OpenMovieOf(const ImageSource& source);  // on any thread
+// An image that shows the frames of a movie, or null with a line in the log. It takes the movie over.
+std::shared_ptr<GraphSource> MakeMovieSource(const OpenedMovie& movie, const ImageSource& source);
+
 // Loads with settings of their own, always at once, and with a copy kept to restore them after a lost device. They fill
 // `graph`, which must have the picture's size, or a new graph when that is -1, and give its handle.
 int MakeGraphFromBaseImageWithSettings(const GraphCreateSettings& settings, const BaseImage& image,

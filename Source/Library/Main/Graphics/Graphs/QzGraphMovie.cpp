@@ -42,10 +42,14 @@ bool UpdateGraphFromMovieFrame(const std::weak_ptr<GraphSource>& shown, bool alp
 
 }  // namespace
 
-std::shared_ptr<GraphSource> MakeMovieSource(const ImageSource& source) {
-    const MovieLoadParams params = FillMovieLoadParams();
-    MovieFormat format;
-    const int movie = OpenMovie(params, source, format);
+OpenedMovie OpenMovieOf(const ImageSource& source) {
+    OpenedMovie movie{.params = FillMovieLoadParams()};
+    movie.handle = OpenMovie(movie.params, source, movie.format);
+    return movie;
+}
+
+std::shared_ptr<GraphSource> MakeMovieSource(const OpenedMovie& opened, const ImageSource& source) {
+    const auto& [movie, params, format] = opened;
     if (movie < 0) {
         AddErrorLogFormatUtf16(u"Image File Load Error : %s \n", source.fileName.c_str());
         return nullptr;

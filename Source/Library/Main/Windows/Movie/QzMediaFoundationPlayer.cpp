@@ -1,5 +1,6 @@
 // Plays movies by reading their frames from a source reader of Media Foundation.
 #include <algorithm>
+#include <mutex>
 #include <utility>
 
 #include "QzClockedPlayer.h"
@@ -21,6 +22,8 @@ enum class Startup { NotTried, Done, Failed } startup = Startup::NotTried;
 bool StartMediaFoundation() {
     const WinApiTable& api = WinApi();
     if (!api.MFStartup || !api.MFCreateSourceReaderFromURL || !api.MFCreateMediaType) return false;
+    static std::mutex starting;  // movies are opened on loader threads too
+    const std::lock_guard guard(starting);
     if (startup == Startup::NotTried) {
         startup = FAILED(api.MFStartup(MF_VERSION, MFSTARTUP_FULL)) ? Startup::Failed : Startup::Done;
         if (startup == Startup::Failed) AddLogTextUtf16(u"MFStartup Error\n");
