@@ -47,10 +47,13 @@ void VideoTrack::Describe(const AVStream& stream) {
         if (IsFrameRate(rate)) rate_ = rate;
     }
     // Where some frames last long, steps of the average time would pass over the short ones. In a film of fields a rate
-    // of twice the average is no sign of that, because it may count them.
+    // of twice the average is no sign of that, because it may count them, as newer libraries do in every MPEG film.
     constexpr double rounding = 1.05;
+    const AVCodecID codec = stream.codecpar->codec_id;
     const AVFieldOrder order = stream.codecpar->field_order;
-    const int fieldsPerFrame = order == AV_FIELD_UNKNOWN || order == AV_FIELD_PROGRESSIVE ? 1 : 2;
+    const bool countsFields = codec == AV_CODEC_ID_MPEG1VIDEO || codec == AV_CODEC_ID_MPEG2VIDEO ||
+                              (order != AV_FIELD_UNKNOWN && order != AV_FIELD_PROGRESSIVE);
+    const int fieldsPerFrame = countsFields ? 2 : 1;
     const AVRational finest = stream.r_frame_rate;
     if (IsFrameRate(finest) && av_q2d(finest) > av_q2d(rate_) * fieldsPerFrame * rounding) rate_ = finest;
     for (const AVRational aspect : {stream.codecpar->sample_aspect_ratio, stream.sample_aspect_ratio}) {
