@@ -1,5 +1,6 @@
 #include "Commands.h"
 
+#include "BuiltinText.h"
 #include "ControlCodes.h"
 #include "Escapes.h"
 #include "InterpreterClients.h"
@@ -21,14 +22,22 @@ std::string Expand(const std::string& text, bool valuesOnly) {
     return ExpandControlCodes(runningEventPosition, text, {.valuesOnly = valuesOnly});
 }
 
+// Only a MoveRoute walks one. With another command its author may wait for steps that never come.
+void HintAtUnusedRoute(const EventCommand& command) {
+    const CommandLayout& layout = CommandLayouts()[command.row];
+    if (layout.Count(CommandLayout::Kind::Route) > 0) return;
+    HintAtEvent(FormatBuiltinText(text::hintUnusedRoute, std::string(layout.name)));
+}
+
 }  // namespace
 
 // Made from the same rows as the codes, so no command can lack its handler.
 constexpr CommandHandler commandHandlers[] = {
-#define COMMAND(name, code, arguments)                               \
-    [](Game_Interpreter& interpreter, const EventCommand& command) { \
-        [[maybe_unused]] ArgumentReader next{command};               \
-        Exec##name##Command(interpreter, {command, arguments});      \
+#define COMMAND(name, code, arguments)                                \
+    [](Game_Interpreter& interpreter, const EventCommand& command) {  \
+        [[maybe_unused]] ArgumentReader next{command};                \
+        if (!command.route.steps.empty()) HintAtUnusedRoute(command); \
+        Exec##name##Command(interpreter, {command, arguments});       \
     },
 #define NUMBER(name) next.Number(),
 #define VALUE(name) ReadVariable(next.Number()),

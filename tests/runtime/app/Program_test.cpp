@@ -239,13 +239,16 @@ TEST_F(ProgramTest, LeadsAnAuthorToTheMistakesOfAScript) {
     game.AddSystemRow(systemType::se, {"Hero.png"});
     AddEvent(0, 1, 1, StartType::ActionKey, {});
     game.maps[0].events[0].pages[0].graphicName = "Nobody.png";
+    Script waitWithRoute = line::Wait{1};
+    waitWithRoute.lines[0].route.steps = {{}};
     AddOpening({Repeat(2, Jump("nowhere")), Play(SoundType::Se, 0), Play(SoundType::Se, 5000), StartWalk(33, {}),
-                Transfer(9, 0, 0), ShowImage(1, "Maps/Sand.mps"), Set(5, 1)});
+                Transfer(9, 0, 0), ShowImage(1, "Maps/Sand.mps"), Set(5, 1), waitWithRoute});
     WriteGame();
     ASSERT_TRUE(Start({.testPlay = true, .debugWindow = true}) && Frames(10));
     const std::string hints = GetDebugText();
-    for (const char* hint : {"[No Such Face]", "[nowhere] to jump to  Location: [CommonEv 1 Line 2]",
-                             "Data/Hero.png is no sound", "no sound in row 5000", "no character 33"}) {
+    for (const char* hint :
+         {"[No Such Face]", "[nowhere] to jump to  Location: [CommonEv 1 Line 2]", "Data/Hero.png is no sound",
+          "no sound in row 5000", "no character 33", "The Wait carries a route"}) {
         EXPECT_THAT(hints, HasSubstr(hint));
         EXPECT_EQ(hints.find(hint), hints.rfind(hint));
     }
