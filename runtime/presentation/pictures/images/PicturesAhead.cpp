@@ -1,6 +1,7 @@
 #include "PicturesAhead.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "GameFolder.h"
@@ -28,10 +29,14 @@ void GiveUp(const std::string& name) { qz::GiveUpGraphAhead((DataPath() + name).
 void LoadPicturesAhead(std::span<const std::string* const> names) {
     constexpr size_t most = 8;
     std::vector<std::string> wanted;
+    bool hasMovie = false;
     // In test play the author goes on editing the files.
     for (size_t i = 0; i < names.size() && wanted.size() < most && !TestPlayMode(); ++i) {
         const std::string& name = *names[i];
-        if (std::ranges::find(wanted, name) == wanted.end() && CanBeLoadedAhead(name)) wanted.push_back(name);
+        if (std::ranges::find(wanted, name) != wanted.end() || !CanBeLoadedAhead(name)) continue;
+        // An open movie from an archive takes the room of a copy. A choice of many would fill the disk.
+        if (IsMovieFileName(name) && std::exchange(hasMovie, true)) continue;
+        wanted.push_back(name);
     }
     for (const std::string& name : begun) {
         if (std::ranges::find(wanted, name) == wanted.end()) GiveUp(name);

@@ -3,11 +3,11 @@
 #include <span>
 #include <string>
 
-// The images and movies that a waiting script is about to show are loaded meanwhile, so that showing them takes no
+// The images and the movie that a waiting script is about to show are loaded meanwhile, so that showing them takes no
 // time. What is wrong with one of them is reported when it is shown.
 
-// The names are those that the next lines give, as they stand there. The first few that aren't loaded yet are begun,
-// and those of former calls given up.
+// The names are those that the next lines give, as they stand there. The first few that aren't loaded yet, with one
+// movie at most, are begun, and those of former calls given up.
 void LoadPicturesAhead(std::span<const std::string* const> names);
 
 void ForgetPicturesAhead();

@@ -76,10 +76,12 @@ private:
 TEST_F(MovieInGame, IsLoadedLikeAPictureWhileTheScriptBeforeItWaits) {
     WritePicture("Data/New.png", PaintPicture(8, 8, [](int, int) { return 0xFF102030; }));
     Write("Data/New.ogv", films::Make({.name = "film.ogv"}));
+    Write("Data/Second.ogv", films::Make({.name = "film.ogv"}));
     WritePicture("Data/Coded.png", PaintPicture(8, 8, [](int, int) { return 0xFF405060; }));
     const int pause = static_cast<int>(game.commonEvents.size()) + 1;
     AddOpening({SetText(S(0), "Coded"), Call(pause), ShowImage(1, "New.ogv"), ShowImage(2, "New.png"),
-                ShowImage(3, "\\s[0].png", {.x = 8}), ShowImage(4, "Missing.png"), Wait(99)});
+                ShowImage(3, "\\s[0].png", {.x = 8}), ShowImage(4, "Missing.png"), ShowImage(5, "Second.ogv", {.y = 8}),
+                Wait(99)});
     game.commonEvents.push_back({"Pause", CommonEventTrigger::Called, {}, Wait(20)});
     WriteAndStart();
     static const qz::StreamFunctions usual = qz::GetStreamFunctions();
@@ -98,7 +100,9 @@ TEST_F(MovieInGame, IsLoadedLikeAPictureWhileTheScriptBeforeItWaits) {
     EXPECT_EQ(TakePicture().At(0, 0), 0xFF102030);
     EXPECT_EQ(TakePicture().At(8, 0), 0xFF405060);
     EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("Missing.png")));
-    EXPECT_THAT(WatchedStream::readHere, Contains(HasSubstr("Coded.png")));
+    for (const char* name : {"Coded.png", "Second.ogv"}) {
+        EXPECT_THAT(WatchedStream::readHere, Contains(HasSubstr(name)));
+    }
     EXPECT_THAT(WatchedStream::readHere, Not(Contains(HasSubstr("New"))));
 }
 
