@@ -127,9 +127,12 @@ TEST_F(GraphAsyncLoadTest, TakesOverWhatWasLoadedAhead) {
         EXPECT_TRUE(graph < 0 || ColorOf(graph) == color);
         DeleteGraphHandle(graph);
     }
-    EXPECT_EQ(LoadGraphAhead("missing.png"), 0);
+    std::vector<uint8_t> huge = *ReadWholeFile(u"a.png");
+    std::fill_n(&huge[16], 8, 0xFF);  // the width and height
+    Write("huge.png", huge);
+    for (const char* name : {"huge.png", "missing.png"}) EXPECT_EQ(LoadGraphAhead(name), 0);
     WaitForAllAsyncLoads();
-    for (const char* name : {"0.png", "a.png", "missing.png"}) EXPECT_EQ(TakeGraphAhead(name), -1) << name;
+    for (const char* name : {"0.png", "a.png", "huge.png", "missing.png"}) EXPECT_EQ(TakeGraphAhead(name), -1) << name;
 
     LoadGraphAhead("a.png");
     WaitForAllAsyncLoads();

@@ -48,11 +48,11 @@ Graphs graphs;
 int64_t loadedPixels = 0;
 
 // What the header of a PNG claims; 0 for any other file.
-int64_t PixelsOfPng(DataStream& file) {
+uint64_t PixelsOfPng(DataStream& file) {
     uint8_t start[24];
     if (file.Read(start, 1, sizeof start) != sizeof start || std::memcmp(start + 12, "IHDR", 4) != 0) return 0;
     const auto number = [&](int at) {
-        return int64_t{start[at]} << 24 | start[at + 1] << 16 | start[at + 2] << 8 | start[at + 3];
+        return uint64_t{start[at]} << 24 | start[at + 1] << 16 | start[at + 2] << 8 | start[at + 3];
     };
     return number(16) * number(20);
 }
