@@ -7,7 +7,7 @@
 // time. What is wrong with one of them is reported when it is shown.
 
 // The names are those that the next lines give, as they stand there. The first few that aren't loaded yet, with one
-// movie at most, are begun, and those of former calls given up.
+// movie at most, are begun. Those of former calls are given up once they haven't been named for some seconds.
 void LoadPicturesAhead(std::span<const std::string* const> names);
 
 void ForgetPicturesAhead();

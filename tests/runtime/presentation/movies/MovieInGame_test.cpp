@@ -106,6 +106,15 @@ TEST_F(MovieInGame, IsLoadedLikeAPictureWhileTheScriptBeforeItWaits) {
     EXPECT_THAT(WatchedStream::readHere, Not(Contains(HasSubstr("New"))));
 }
 
+TEST_F(MovieInGame, StaysLoadedWhileALoopPassesItBy) {
+    Write("Data/New.ogv", films::Make({.name = "film.ogv"}));
+    AddOpening(Loop({Wait(1), If(V(0), Is::Equal, 1, ShowImage(1, "New.ogv")), Wait(99)}));
+    WriteAndStart();
+    ASSERT_TRUE(Frames(10));
+    qz::WaitForAllAsyncLoads();
+    EXPECT_GE(qz::TakeGraphAhead((DataPath() + "New.ogv").c_str()), 0);
+}
+
 TEST_F(MovieInGame, WhatWasLoadedForAWaitingScriptGoesWithIt) {
     Write("Data/New.ogv", films::Make({.name = "film.ogv"}));
     AddOpening({Wait(99), ShowImage(1, "New.ogv")});
