@@ -4,7 +4,6 @@
 // plain numbers in the lists of fields.
 namespace saveVersion {
 
-inline constexpr int cursor = 109;         // holds whether the mouse cursor is shown
 inline constexpr int escapeLengths = 125;  // the escapes in texts have a length
 inline constexpr int language = 138;       // holds the language of the built-in texts
 // Holds whatever is under way: on the map glides, jumps, waits, effects, scrolls, shakes, the events' pages and their

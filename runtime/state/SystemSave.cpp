@@ -105,7 +105,7 @@ void FieldsUpTo119(SaveDataStream& stream, Game_System& system) {
         PlayingSound(stream, system.bgmFileName, system.bgmFileParams);
         PlayingSound(stream, system.bgsFileName, system.bgsFileParams);
     }
-    if (stream.version >= saveVersion::cursor) {
+    if (stream.version >= 109) {
         ImageName(stream, system.panorama.text);
         ImageName(stream, system.fog.text);
         stream.Byte(system.cursorVisible);

@@ -113,7 +113,7 @@ TEST_F(SystemTest, OlderSavesLeaveLaterFieldsAlone) {
         ASSERT_TRUE(ReadRecord(StoredRecord(version), version, system)) << version;
         EXPECT_EQ(system.cameraLock, 52);
         EXPECT_EQ(system.rubySize, version >= 126 ? 87 : 10);
-        EXPECT_EQ(qz::GetCursorVisibleFlag(), version < saveVersion::cursor);
+        EXPECT_EQ(qz::GetCursorVisibleFlag(), version < 109);
         EXPECT_EQ(system.drawRate, 0.5);
         EXPECT_EQ(system.frameSkip, 1);
     }
