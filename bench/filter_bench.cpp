@@ -59,7 +59,7 @@ const struct {
 };
 
 const bool registered = [] {
-    if (std::getenv("OLD_CPU")) newestLoopGeneration = 2;
+    if (std::getenv("OLD_CPU")) newestLoopGeneration = 2;  // in all measurements
     for (const auto& [name, filter] : filters) {
         benchmark::RegisterBenchmark(name, Filter, filter)->Unit(benchmark::kMillisecond);
     }

@@ -1,4 +1,4 @@
-// What the interpreter asks about the screen.
+// What the interpreter asks of the screen.
 
 #include "InterpreterClients.h"
 

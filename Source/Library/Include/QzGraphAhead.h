@@ -4,8 +4,8 @@
 namespace qz {
 
 enum class GraphNeed {
-    Now,    // for one of many pictures; the thread that takes them over helps to load them
-    Later,  // for a picture or a movie
+    Now,    // one of many pictures that are about to be taken over; the thread that does so helps to load them
+    Later,  // a picture or a movie that is left to the other threads
 };
 // Begins the load of a file, behind those begun before. 0, or -1 when there is no thread for it.
 int LoadGraphAhead(const char* path, GraphNeed need = GraphNeed::Now);

@@ -18,7 +18,8 @@ struct ByteBlock {
     std::span<uint8_t> Bytes() const { return {data.get(), size}; }
 };
 ByteBlock AllocByteBlock(uint64_t size);
-ByteBlock AllocUnpacked(uint64_t size);  // for data that is packed, which a small file may say is huge: 1 GB at most
+// For what packed data unpacks to. Empty above 1 GB, since a small file can claim any size.
+ByteBlock AllocUnpacked(uint64_t size);
 
 // Reads `size` bytes and decrypts them. `keyPosition` is the offset into the key of the first byte.
 ByteBlock ReadStoredData(DataStream& archive, uint64_t position, uint64_t size, const std::optional<ArchiveKey>& key,

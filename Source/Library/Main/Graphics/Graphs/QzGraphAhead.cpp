@@ -16,13 +16,13 @@
 #include "QzStream.h"
 #include "QzWindowSystem.h"
 
-// Only graphics devices want the main thread for a part of a load.
+// In software the loader threads make the whole graph. A device needs the main thread for a part of it.
 namespace qz {
 
 namespace {
 
 constexpr int64_t mostPixels = 32 << 20;  // of what is loaded and not taken yet: 128 MB
-constexpr int64_t framesOfMovie = 8;      // so many pictures take the memory of an open movie
+constexpr int64_t framesOfMovie = 8;      // an open movie takes the memory of so many frames
 
 struct GraphAhead {
     enum class State { Waiting, Loading, Loaded };
