@@ -1,4 +1,5 @@
 // Threads that can begin suspended, and closing the handles of the kernel.
+#include <malloc.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -66,6 +67,12 @@ const HANDLE currentThreadHandle = reinterpret_cast<HANDLE>(-2);
 
 ThreadState& StateOf(HANDLE thread) { return *static_cast<Thread*>(static_cast<KernelObject*>(thread))->state; }
 
+// By itself, nearly every thread would get a heap of its own, and keep up to 64 MB there of what it has freed.
+void ShareHeaps() {
+    constexpr int heaps = 4;
+    [[maybe_unused]] static const int isSet = mallopt(M_ARENA_MAX, heaps);
+}
+
 }  // namespace
 
 BOOL CloseHandle(HANDLE object) {
@@ -75,6 +82,7 @@ BOOL CloseHandle(HANDLE object) {
 
 HANDLE CreateThread(void*, size_t, DWORD (*start)(void*), void* parameter, DWORD flags, DWORD*) {
     if (MustFail("CreateThread")) return nullptr;
+    ShareHeaps();
     const auto state = std::make_shared<ThreadState>(flags & CREATE_SUSPENDED ? 1 : 0);
     try {
         std::thread([=] {
