@@ -104,10 +104,13 @@ TEST_F(WatchdogTest, AGameThatRunsOutOfMemoryIsSavedAndEnds) {
 }
 
 TEST_F(WatchdogTest, AGameIsSavedAndEndsWhenAnotherThreadRunsOutOfMemory) {
-    AddOpening({hugeString, line::Save{0}, Loop(SetText(S(1), "\\s[0]"))});
+    AddOpening({hugeString, line::Save{0}, Set(V(0), 1), Loop(SetText(S(1), "\\s[0]"))});
     UseRealClock();
     WriteAndStart();
-    EveryTenthOfASecond([] { std::thread([] { std::get_new_handler()(); }).join(); });
+    EveryTenthOfASecond([] {
+        const bool isSaved = ReadVariable(V(0)) == 1;
+        if (isSaved) std::thread([] { std::get_new_handler()(); }).join();
+    });
     EXPECT_FALSE(Frames(5));
     EXPECT_EQ(EndProgram(), 1);
     EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("too much memory")));
