@@ -86,14 +86,27 @@ bool IsButtonHeld(Window& window) {
     return window.buttonHeldAt && window.lookedAt < window.buttonHeldAt + latestStep;
 }
 
-// A window manager that frames a window puts the frame's corner where the client area was to lie. SDL knows the frame's
-// size only afterwards.
-bool LiesByItsFrame(const Window& window, const RECT& real) {
+// Many window managers put the frame's corner where the client area was to lie, and one that is late with the frame
+// puts the client area as far off the other way. SDL knows the frame's size only afterwards. Then the client area moves
+// to its place, or as near as keeps the title bar within the player's reach.
+void SettleInFrame(Window& window, const RECT& real) {
     constexpr Uint64 latestFrame = 2000;  // in milliseconds
+    if (!window.framedAt || window.lookedAt >= window.framedAt + latestFrame) return;
     int top = 0, left = 0;
-    return window.framedAt && window.lookedAt < window.framedAt + latestFrame &&
-           SDL_GetWindowBordersSize(window.native, &top, &left, nullptr, nullptr) == 0 && top > 0 &&
-           POINT{real.left - left, real.top - top} == window.askedCorner;
+    SDL_Rect free;
+    if (SDL_GetWindowBordersSize(window.native, &top, &left, nullptr, nullptr) != 0 || top == 0 ||
+        SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window.native), &free) != 0) {
+        return;
+    }
+    const POINT asked = window.askedCorner, present = {real.left, real.top};
+    const POINT off = {present.x - asked.x, present.y - asked.y};
+    if (off != POINT{} && off != POINT{left, top} && off != POINT{-left, -top}) return;  // the manager's own choice
+    const POINT corner = {std::max<LONG>(asked.x, free.x), std::max<LONG>(asked.y, free.y + top)};
+    if (corner == present) return;
+    SDL_SetWindowPosition(window.native, corner.x, corner.y);
+    // For a manager that doesn't heed it, SDL has waited a tenth of a second. Once is enough.
+    const RECT now = RealPlace(window.native);
+    if (POINT{now.left, now.top} == present) window.framedAt = 0;
 }
 
 }  // namespace
@@ -195,9 +208,7 @@ void FollowPlace(HWND window) {
     const bool changed = std::exchange(window->state, state.kind) != state.kind;
     if (state.kind == SIZE_MINIMIZED || IsFullScreen(*window)) return TellPlace(window);
 
-    if (LiesByItsFrame(*window, real)) {
-        SDL_SetWindowPosition(window->native, window->askedCorner.x, window->askedCorner.y);
-    }
+    SettleInFrame(*window, real);
     if (CorrectBelief(window->native, real)) window->needsPaint = true;
     window->corner = {real.left, real.top};
     RECT place = WithFrame(real, window->style, window->menu);

@@ -213,6 +213,22 @@ TEST_P(ManagedWindowWith, GoesToEveryKindOfFullScreenAndBack) {
     }
 }
 
+TEST_F(ManagedWindow, KeepsItsTitleBarOnTheScreen) {
+    SetWindowScale(4);  // larger than the screen
+    ASSERT_TRUE(Start(GraphicsApi::Software));
+    const auto findFault = [] {
+        int bar = 0;
+        SDL_GetWindowBordersSize(win::testing::NativeWindow(GetMainWindowHandle()), &bar, nullptr, nullptr, nullptr);
+        const RECT real = RealClient();
+        return bar > 0 && POINT{real.left, real.top} == POINT{0, bar} ? "" : testing::PrintToString(real);
+    };
+    ASSERT_EQ(Eventually(findFault), "");
+    ASSERT_EQ(ChangeWindowMode(false), 0);
+    ASSERT_EQ(Eventually([] { return RealClient().top == 0 ? "" : "it stays"; }), "");
+    ASSERT_EQ(ChangeWindowMode(true), 0);
+    EXPECT_EQ(Eventually(findFault), "");
+}
+
 TEST_F(ManagedWindow, IsPaintedBySoftwareWhereTheDriverRefusesAContext) {
     setenv("LIBGL_ALWAYS_INDIRECT", "1", true);
     EXPECT_FALSE(Start(GraphicsApi::Direct3D11));
