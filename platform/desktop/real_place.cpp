@@ -13,11 +13,6 @@ namespace {
 
 #ifdef SDL_VIDEO_DRIVER_X11
 
-bool IsUnderX(SDL_Window* native, SDL_SysWMinfo& info) {
-    SDL_VERSION(&info.version);
-    return SDL_GetWindowWMInfo(native, &info) && info.subsystem == SDL_SYSWM_X11;
-}
-
 struct RootAndSize {
     ::Window root;
     SIZE size;

@@ -13,6 +13,7 @@
 #include "testing.h"
 #include "testing_desktop.h"
 #include "unicode.h"
+#include "x_library.h"
 
 // Window classes, and windows from their creation to their end.
 namespace win {
@@ -79,6 +80,7 @@ bool StartDesktop() {
     SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, drivers, SDL_HINT_DEFAULT);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
     EndWithTerminal();
+    PassOverXErrors();
     SDL_EventState(SDL_DROPFILE, SDL_DISABLE);
     SDL_StopTextInput();  // until a window has a caret
     desktopThread = GetCurrentThreadId();

@@ -1,12 +1,24 @@
 #pragma once
 
+#include <SDL.h>
 #include <SDL_syswm.h>
 
 #ifdef SDL_VIDEO_DRIVER_X11
 #include <X11/Xutil.h>
+#endif
 
-// What SDL can't ask of the X server. It loads Xlib only where the desktop is one of X, and so does the layer.
+// What SDL can't ask of the X server. It loads Xlib only where the desktop is one of X, and so does the layer. On other
+// desktops these functions do nothing.
 namespace win {
+
+// Lets the program live on after an error of X. Xlib ends it for any that nobody takes: a driver refuses a context, or
+// the window manager has just taken away the frame whose place SDL asks for.
+void PassOverXErrors();
+
+#ifdef SDL_VIDEO_DRIVER_X11
+
+// `info` then holds the window's display and number.
+bool IsUnderX(SDL_Window* native, SDL_SysWMinfo& info);
 
 // Null when Xlib lacks it.
 template <class Function>
@@ -15,6 +27,6 @@ Function* FunctionOfX(const char* name) {
     return reinterpret_cast<Function*>(library ? SDL_LoadFunction(library, name) : nullptr);
 }
 
-}  // namespace win
-
 #endif
+
+}  // namespace win

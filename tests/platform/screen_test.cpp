@@ -6,6 +6,7 @@
 #include "gdi.h"
 #include "opengl_window.h"
 #include "shared_name.h"
+#include "x_library.h"
 
 namespace {
 
@@ -40,6 +41,21 @@ TEST(Screen, ShowsWindowsThatOtherProgramsFindWhileTheyLive) {
     EXPECT_FALSE(FindWindowW(u"Test", nullptr));
     const SharedName freeAgain(u"Test");
     EXPECT_TRUE(SharedName::IsHeld(u"Test"));
+}
+
+// As when SDL asks for the place of a frame that the window manager has just taken away.
+TEST(Screen, MayHaveLostTheWindowThatIsAskedFor) {
+    const VirtualScreen screen;
+    ASSERT_TRUE(screen);
+    ASSERT_TRUE(StartDesktop());
+    SDL_SysWMinfo info;
+    ASSERT_TRUE(IsUnderX(SDL_CreateWindow("", 0, 0, 64, 48, 0), info));
+    const auto [display, window] = info.info.x11;
+    const auto translate = FunctionOfX<decltype(XTranslateCoordinates)>("XTranslateCoordinates");
+    ::Window child;
+    int x, y;
+    constexpr ::Window lost = 1;
+    EXPECT_FALSE(translate(display, lost, window, 0, 0, &x, &y, &child));
 }
 
 TEST(Screen, IsNotPaintedThroughASoftwareOpenGl) {

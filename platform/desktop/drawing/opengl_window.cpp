@@ -8,7 +8,6 @@
 #include "desktop.h"
 #include "graphics_card.h"
 #include "testing_graphics.h"
-#include "x_library.h"
 
 namespace win {
 
@@ -23,28 +22,6 @@ bool HasGraphicsDevice() {
     globfree(&found);
     return any;
 }
-
-// Before its first such window, SDL tries a context. A driver that refuses it answers with an error of X, for which
-// Xlib ends the program unless somebody else takes it.
-class XErrorsPassedOver {
-#ifdef SDL_VIDEO_DRIVER_X11
-public:
-    XErrorsPassedOver() {
-        if (std::string_view(SDL_GetCurrentVideoDriver()) != "x11") return;
-        set_ = FunctionOfX<decltype(XSetErrorHandler)>("XSetErrorHandler");
-        if (set_) before_ = set_([](Display*, XErrorEvent*) { return 0; });
-    }
-    ~XErrorsPassedOver() {
-        if (set_) set_(before_);
-    }
-    XErrorsPassedOver(const XErrorsPassedOver&) = delete;
-    XErrorsPassedOver& operator=(const XErrorsPassedOver&) = delete;
-
-private:
-    decltype(XSetErrorHandler)* set_ = nullptr;
-    XErrorHandler before_ = nullptr;
-#endif
-};
 
 }  // namespace
 
@@ -75,7 +52,6 @@ SDL_Window* CreateOpenGlWindow(const char* title, const SDL_Rect& area) {
         SDL_GL_SetAttribute(channel, 8);
     }
     SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
-    [[maybe_unused]] const XErrorsPassedOver passedOver;
     return SDL_CreateWindow(title, area.x, area.y, area.w, area.h, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
 }
 
