@@ -12,6 +12,17 @@ void PassOverXErrors() {
     if (setHandler) setHandler([](Display*, XErrorEvent*) { return 0; });
 }
 
+void ShowNewPartsBlack(SDL_Window* native) {
+    SDL_SysWMinfo info;
+    if (!IsUnderX(native, info)) return;
+    const auto change = FunctionOfX<decltype(XChangeWindowAttributes)>("XChangeWindowAttributes");
+    if (!change) return;
+    XSetWindowAttributes attributes{};
+    attributes.background_pixel = 0xFF000000;   // opaque, should the window have an alpha channel
+    attributes.bit_gravity = NorthWestGravity;  // or the server would paint the whole window at every new size
+    change(info.info.x11.display, info.info.x11.window, CWBackPixel | CWBitGravity, &attributes);
+}
+
 bool IsUnderX(SDL_Window* native, SDL_SysWMinfo& info) {
     SDL_VERSION(&info.version);
     return SDL_GetWindowWMInfo(native, &info) && info.subsystem == SDL_SYSWM_X11;
@@ -20,6 +31,7 @@ bool IsUnderX(SDL_Window* native, SDL_SysWMinfo& info) {
 #else
 
 void PassOverXErrors() {}
+void ShowNewPartsBlack(SDL_Window*) {}
 
 #endif
 

@@ -15,6 +15,9 @@ namespace win {
 // the window manager has just taken away the frame whose place SDL asks for.
 void PassOverXErrors();
 
+// Has the server paint black what a window gains, until the program paints it. Otherwise it shows what lay beneath.
+void ShowNewPartsBlack(SDL_Window* native);
+
 #ifdef SDL_VIDEO_DRIVER_X11
 
 // `info` then holds the window's display and number.

@@ -7,14 +7,15 @@
 
 #include "VirtualScreen.h"
 
-// A real X screen with a window manager, for the rest of the test. To be made before anything asks for a window.
+// A real X screen with a window manager and a white background, for the rest of the test. To be made before anything
+// asks for a window.
 class ManagedScreen {
 public:
     static constexpr int width = 1280, height = 960;
 
     // The manager keeps its files in that folder, and so reads no settings of the user's.
     explicit ManagedScreen(const std::filesystem::path& folder)
-        : screen_({"-nocursor", "-fbdir", folder}), memory_(folder / "Xvfb_screen0") {
+        : screen_({"-wr", "-nocursor", "-fbdir", folder}), memory_(folder / "Xvfb_screen0") {
         if (!screen_) return;
         for (const char* name : {"XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"})
             setenv(name, folder.c_str(), true);

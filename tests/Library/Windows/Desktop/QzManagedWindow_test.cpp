@@ -229,6 +229,23 @@ TEST_F(ManagedWindow, KeepsItsTitleBarOnTheScreen) {
     EXPECT_EQ(Eventually(findFault), "");
 }
 
+// Full screen begins with such a moment, and so does each step of a drag.
+TEST_F(ManagedWindow, ShowsNothingFromBeneathUntilItPaintsItsNewSize) {
+    ASSERT_TRUE(Start(GraphicsApi::Software));
+    ASSERT_EQ(Eventually([&] { return FindFault({width, height}); }), "");
+    TellManager("-e 0,-1,-1,800,600");
+    const auto pixelAt = [&](int x, int y) {
+        const RECT real = RealClient();
+        const std::vector<uint32_t> pixels = screen.Look();
+        return pixels.empty() ? 1 : pixels[(real.top + y) * ManagedScreen::width + real.left + x] & 0xFFFFFF;
+    };
+    for (int tries = 0; tries < 100 && pixelAt(790, 590) != 0; ++tries) usleep(20'000);
+    EXPECT_EQ(pixelAt(790, 590), 0);
+    EXPECT_EQ(pixelAt(width + 10, 10), 0);
+    EXPECT_EQ(pixelAt(10, 10), quarterColor);
+    EXPECT_EQ(pixelAt(width - 10, 10), otherColor);
+}
+
 TEST_F(ManagedWindow, IsPaintedBySoftwareWhereTheDriverRefusesAContext) {
     setenv("LIBGL_ALWAYS_INDIRECT", "1", true);
     EXPECT_FALSE(Start(GraphicsApi::Direct3D11));
