@@ -3,9 +3,13 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <atomic>
+#include <chrono>
 #include <cmath>
 #include <functional>
 #include <future>
+#include <new>
+#include <thread>
 #include <vector>
 
 #include "QzPixelChange.h"
@@ -237,6 +241,26 @@ TEST(ImageFilter, GivesTheSameOnSeveralThreads) {
     auto other = std::async(std::launch::async, results);
     EXPECT_TRUE(results() == expected);
     EXPECT_TRUE(other.get() == expected);
+    StopBandThreads();
+}
+
+// Whichever thread a band falls to, its caller must hear of the failure, and not before the others let go of the image.
+TEST(ImageFilter, FailsOnceNoThreadWorksOnTheImageAnyMore) {
+    constexpr int bands = 4;
+    SetBandThreadCount(bands);
+    for (int failing = 0; failing < bands; ++failing) {
+        std::atomic<int> begun = 0, working = 0;
+        const auto work = [&](int band) {
+            ++working;
+            for (++begun; begun < bands;) std::this_thread::yield();  // so that each thread has one
+            if (band == failing) --working, throw std::bad_alloc();
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+            --working;
+        };
+        EXPECT_THROW(WorkOnBands(bands, work), std::bad_alloc);
+        EXPECT_EQ(working, 0);
+    }
+    WorkOnBands(bands, [](int) {});  // which has forgotten the failure
     StopBandThreads();
 }
 

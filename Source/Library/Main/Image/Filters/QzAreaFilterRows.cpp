@@ -18,6 +18,7 @@ struct Kernel {
 
     int Reach() const { return 2 * pairs; }
 };
+using Places = std::array<const uint16_t*, 4 * std::tuple_size_v<decltype(Kernel::side)>>;  // twice the reach
 
 Kernel MakeKernel(const GaussFilter& filter) {
     const auto [pairs, weights] = TermsOf(filter);
@@ -61,12 +62,19 @@ void BlurRow(uint8_t* row, const uint16_t* const* sums, const Kernel& kernel, si
     (kernel.pairs == 3 ? BlurRow<3> : kernel.pairs == 7 ? BlurRow<7> : BlurRow<15>)(row, sums, kernel, bytes);
 }
 
-void BlurAcross(const BaseImage& image, const Kernel& kernel, int firstRow, int endRow) {
+// What it takes to blur rows across.
+struct WideRow {
+    std::vector<uint32_t> pixels;  // the row, with its ends repeated
+    std::vector<uint16_t> sums;
+
+    WideRow(int width, const Kernel& kernel) : pixels(width + 2 * kernel.Reach()), sums((pixels.size() - 1) * 4) {}
+};
+
+void BlurAcross(const BaseImage& image, const Kernel& kernel, int firstRow, int endRow, WideRow& wide) {
     const size_t reach = kernel.Reach(), width = image.width;
-    std::vector<uint32_t> pixels(width + 2 * reach);  // the row, with its ends repeated
-    std::vector<uint16_t> sums((pixels.size() - 1) * 4);
-    std::vector<const uint16_t*> places(2 * reach);
-    for (size_t i = 0; i < places.size(); ++i) places[i] = &sums[4 * i];
+    auto& [pixels, sums] = wide;
+    Places places;
+    for (size_t i = 0; i < 2 * reach; ++i) places[i] = &sums[4 * i];
     for (int y = firstRow; y < endRow; ++y) {
         const uint32_t* row = PixelRow(image, y);
         std::fill_n(pixels.begin(), reach, row[0]);
@@ -89,7 +97,7 @@ void BlurDown(const BaseImage& image, const Kernel& kernel, int firstColumn, int
     const auto sumsOf = [&](int y) {
         return ring + (std::clamp(y, -1, last) + 1) % (2 * reach) * RowBytes(image) + 4 * firstColumn;
     };
-    std::vector<const uint16_t*> places(2 * reach);
+    Places places;
     for (int y = 0, next = -1; y <= last; ++y) {
         for (; next <= std::min(y + reach - 1, last); ++next) {
             AddRows(sumsOf(next), row(std::max(next, 0)), row(std::min(next + 1, last)), bytes);
@@ -105,10 +113,13 @@ void FilterImage(BaseImage& image, const GaussFilter& filter) {
     if (filter.strength <= 0) return;
     const Kernel kernel = MakeKernel(filter);
     const int bands = CountBands(PixelsIn(image));
-    WorkOnBands(bands, [&](int band) {
-        BlurAcross(image, kernel, StartOfBand(image.height, band, bands), StartOfBand(image.height, band + 1, bands));
-    });
+    // All memory is taken here: a thread that lacks some may wait for this one to free it, which waits for the bands.
+    std::vector<WideRow> rows(bands, WideRow(image.width, kernel));
     std::vector<uint16_t> ring(size_t{2} * kernel.Reach() * RowBytes(image));
+    WorkOnBands(bands, [&](int band) {
+        BlurAcross(image, kernel, StartOfBand(image.height, band, bands), StartOfBand(image.height, band + 1, bands),
+                   rows[band]);
+    });
     WorkOnBands(bands, [&](int band) {
         BlurDown(image, kernel, StartOfBand(image.width, band, bands), StartOfBand(image.width, band + 1, bands),
                  ring.data());

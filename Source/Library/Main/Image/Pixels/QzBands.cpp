@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <atomic>
 #include <condition_variable>
+#include <exception>
 #include <mutex>
 #include <system_error>
 #include <thread>
+#include <utility>
 #include <vector>
 
 namespace qz {
@@ -18,6 +20,7 @@ constexpr int64_t smallestBand = 1 << 18;  // pixels: for fewer, handing them to
 struct Job {
     const std::function<void(int)>* work = nullptr;
     int bands = 0, begun = 0, running = 0;
+    std::exception_ptr failure{};  // of a band; those that haven't begun are left out then
 };
 
 std::atomic<int> threadCount = static_cast<int>(std::clamp(std::thread::hardware_concurrency(), 1u, mostProcessors));
@@ -36,9 +39,18 @@ void TakeBands(std::unique_lock<std::mutex>& lock) {
         const int band = job.begun++;
         ++job.running;
         lock.unlock();
-        work(band);
+        std::exception_ptr failure;
+        try {
+            work(band);
+        } catch (...) {
+            failure = std::current_exception();
+        }
         lock.lock();
         --job.running;
+        if (failure) {
+            job.failure = failure;
+            job.begun = job.bands;
+        }
     }
 }
 
@@ -75,6 +87,7 @@ void WorkOnBands(int bands, const std::function<void(int)>& work) {
     jobChanged.notify_all();
     TakeBands(lock);
     bandsDone.wait(lock, [] { return job.running == 0; });
+    if (const auto failure = std::exchange(job.failure, nullptr)) std::rethrow_exception(failure);
 }
 
 int SetBandThreadCount(int count) {

@@ -12,7 +12,7 @@ int CountBands(int64_t pixels);
 inline int StartOfBand(int length, int band, int bands) { return static_cast<int>(int64_t{length} * band / bands); }
 
 // Calls `work` for each band, from 0 on, and returns when all is done. The caller's thread does what the others don't:
-// everything while they are busy with another image.
+// everything while they are busy with another image. Throws what a band has thrown, once none works any more.
 void WorkOnBands(int bands, const std::function<void(int band)>& work);
 
 // How many threads share an image, with the caller's; gives the former number. The start value is the number of
