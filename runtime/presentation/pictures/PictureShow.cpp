@@ -1,5 +1,7 @@
 #include "PictureShow.h"
 
+#include <utility>
+
 #include "DataVersions.h"
 #include "Game_System.h"
 #include "PictureFilters.h"
@@ -50,12 +52,18 @@ PicturePoint<int> ChangeMapLink(Game_Picture& picture, const PictureSettings& se
     return settings.mapLinked && !settings.relative ? scroll : PicturePoint<int>{};
 }
 
-// Whether the picture has a source afterwards. If another source replaces one that stood on free corners, the picture
-// takes the middle of the corners as its position.
+// The middle of the corners becomes the picture's position.
+void LeaveFreeCorners(Game_Picture& picture) {
+    if (!std::exchange(picture.freeTransform, false)) return;
+    const auto center = CenterOf(picture.CurrentCorners());
+    picture.target.posX = picture.start.posX = center.x;
+    picture.target.posY = picture.start.posY = center.y;
+}
+
+// Whether the picture has a source afterwards. Another one than before takes it off its free corners.
 bool ChangeSource(Game_Picture& picture, const PictureSettings& settings) {
     std::string name = settings.source;
     if (picture.isShape) {
-        picture.freeTransform = false;
         picture.divX = settings.divX;
         picture.divY = settings.divY;
     }
@@ -63,12 +71,8 @@ bool ChangeSource(Game_Picture& picture, const PictureSettings& settings) {
                                      : !LoadImageSource(picture, settings.divX, settings.divY, name);
     if (picture.erased) return false;
 
-    if (picture.freeTransform && settings.operation != PictureOperation::ShowCorners && name != picture.sourceName) {
-        const auto center = CenterOf(picture.CurrentCorners());
-        picture.target.posX = picture.start.posX = center.x;
-        picture.target.posY = picture.start.posY = center.y;
-        picture.freeTransform = false;
-    }
+    const bool isSame = !picture.isShape && name == picture.sourceName;
+    if (!isSame && settings.operation != PictureOperation::ShowCorners) LeaveFreeCorners(picture);
     RenamePictureSource(picture, name);
     return true;
 }
@@ -143,7 +147,8 @@ void ShowStringPicture(Game_Picture& picture, const PictureSettings& settings) {
     BeginShow(picture, settings);
     RenamePictureSource(picture, "");
     picture.source = nullptr;
-    picture.isMovie = picture.freeTransform = false;
+    picture.isMovie = false;
+    LeaveFreeCorners(picture);
     picture.textObject.Make().SetText(settings.source);
     StartPictureText(picture);
     MoveToShownPlace(picture, settings, true);

@@ -127,6 +127,15 @@ TEST_F(PictureGeometry, FreeCornersAreCarriedZoomedAndTurned) {
     Show(1, {.source = "blue.png", .relative = true});
     EXPECT_EQ(GetPictureInfo(1, 13), -1);
     EXPECT_EQ(Ask(1, Info::X), 85);
+    for (const PictureSettings& other : {Shape("<SQUARE>", 20, 10, {.relative = true, .frames = 10}),
+                                         Shape("red.png", 20, 10, {.relative = true, .frames = 10}),
+                                         {.operation = Op::ShowString, .source = "Text", .relative = true}}) {
+        Clear();
+        Show(1, shown);
+        Show(1, other);
+        EXPECT_EQ(Ask(1, Info::X), 120) << other.source;
+        EXPECT_EQ(Ask(1, Info::Y), 120) << other.source;
+    }
 }
 
 TEST_F(PictureGeometry, ALinkedPictureScrollsWithTheMapAndRoundALoopingOne) {
