@@ -18,7 +18,7 @@ struct Kernel {
 
     int Reach() const { return 2 * pairs; }
 };
-using Places = std::array<const uint16_t*, 4 * std::tuple_size_v<decltype(Kernel::side)>>;  // twice the reach
+using Places = std::array<const uint16_t*, 4 * std::tuple_size_v<decltype(Kernel::side)>>;  // twice the longest reach
 
 Kernel MakeKernel(const GaussFilter& filter) {
     const auto [pairs, weights] = TermsOf(filter);
@@ -113,7 +113,8 @@ void FilterImage(BaseImage& image, const GaussFilter& filter) {
     if (filter.strength <= 0) return;
     const Kernel kernel = MakeKernel(filter);
     const int bands = CountBands(PixelsIn(image));
-    // All memory is taken here: a thread that lacks some may wait for this one to free it, which waits for the bands.
+    // All memory is taken in this thread: another that lacks some would wait for this one to free it, while this one
+    // waits for the bands.
     std::vector<WideRow> rows(bands, WideRow(image.width, kernel));
     std::vector<uint16_t> ring(size_t{2} * kernel.Reach() * RowBytes(image));
     WorkOnBands(bands, [&](int band) {

@@ -26,9 +26,9 @@ struct Job {
 std::atomic<int> threadCount = static_cast<int>(std::clamp(std::thread::hardware_concurrency(), 1u, mostProcessors));
 // The first is held by the thread whose image is worked on, the second by whoever looks at the job.
 std::mutex callerLock, jobLock;
-Job job;
 bool ending = false;
 // Never destroyed: when the process ends without the library's end, threads still wait for them.
+auto& job = *new Job;
 auto& helpers = *new std::vector<std::thread>;
 auto& jobChanged = *new std::condition_variable;
 auto& bandsDone = *new std::condition_variable;
