@@ -64,6 +64,7 @@ void LeaveFreeCorners(Game_Picture& picture) {
 bool ChangeSource(Game_Picture& picture, const PictureSettings& settings) {
     std::string name = settings.source;
     if (picture.isShape) {
+        LeaveFreeCorners(picture);
         picture.divX = settings.divX;
         picture.divY = settings.divY;
     }
@@ -71,8 +72,7 @@ bool ChangeSource(Game_Picture& picture, const PictureSettings& settings) {
                                      : !LoadImageSource(picture, settings.divX, settings.divY, name);
     if (picture.erased) return false;
 
-    const bool isSame = !picture.isShape && name == picture.sourceName;
-    if (!isSame && settings.operation != PictureOperation::ShowCorners) LeaveFreeCorners(picture);
+    if (settings.operation != PictureOperation::ShowCorners && name != picture.sourceName) LeaveFreeCorners(picture);
     RenamePictureSource(picture, name);
     return true;
 }
