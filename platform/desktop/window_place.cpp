@@ -6,6 +6,7 @@
 #include "failures.h"
 #include "modules.h"
 #include "real_place.h"
+#include "x_library.h"
 
 // Where windows lie, for the program and on the real desktop.
 namespace win {
@@ -87,18 +88,19 @@ bool IsButtonHeld(Window& window) {
 }
 
 // Many window managers put the frame's corner where the client area was to lie, and one that is late with the frame
-// puts the client area as far off the other way. SDL knows the frame's size only afterwards. Then the client area moves
-// to its place, or as near as keeps the title bar within the player's reach.
+// puts the client area as far off the other way. SDL knows the frame's size only afterwards. Either way, the client
+// area then moves to its place, or as near as keeps the title bar within the player's reach.
 void SettleInFrame(Window& window, const RECT& real) {
-    constexpr Uint64 latestFrame = 2000;  // in milliseconds
-    if (!window.framedAt || window.lookedAt >= window.framedAt + latestFrame) return;
+    constexpr Uint64 longestSettling = 2000;  // in milliseconds
+    if (window.lookedAt >= window.settlesUntil) return;
     int top = 0, left = 0;
-    SDL_Rect free;
-    if (SDL_GetWindowBordersSize(window.native, &top, &left, nullptr, nullptr) != 0 || top == 0 ||
-        SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window.native), &free) != 0) {
-        return;
-    }
+    if (SDL_GetWindowBordersSize(window.native, &top, &left, nullptr, nullptr) != 0 || top == 0) return;
+    window.settlesUntil = std::min(window.settlesUntil, window.lookedAt + longestSettling);
+
     const POINT asked = window.askedCorner, present = {real.left, real.top};
+    const SDL_Point onDisplay = {asked.x, asked.y};
+    SDL_Rect free;
+    if (SDL_GetDisplayUsableBounds(SDL_GetPointDisplayIndex(&onDisplay), &free) != 0) return;
     const POINT off = {present.x - asked.x, present.y - asked.y};
     if (off != POINT{} && off != POINT{left, top} && off != POINT{-left, -top}) return;  // the manager's own choice
     const POINT corner = {std::max<LONG>(asked.x, free.x), std::max<LONG>(asked.y, free.y + top)};
@@ -106,7 +108,7 @@ void SettleInFrame(Window& window, const RECT& real) {
     SDL_SetWindowPosition(window.native, corner.x, corner.y);
     // For a manager that doesn't heed it, SDL has waited a tenth of a second. Once is enough.
     const RECT now = RealPlace(window.native);
-    if (POINT{now.left, now.top} == present) window.framedAt = 0;
+    if (POINT{now.left, now.top} == present) window.settlesUntil = 0;
 }
 
 }  // namespace
@@ -136,6 +138,7 @@ void Arrange(Window& window) {
     // A desktop without a window manager doesn't know of full screen, so the window gets the monitor's size as well.
     const Monitor* covered = CoveredMonitor(window);
     const RECT wanted = covered ? covered->area : window.Client(), present = BelievedPlace(native);
+    ShowNewSizeBlack(native, covered);
     const SIZE size = SizeOf(wanted);
     const auto resize = [&] { SDL_SetWindowSize(native, std::max(size.cx, 1), std::max(size.cy, 1)); };
     if (IsFullScreen(window)) {
@@ -158,7 +161,7 @@ void Arrange(Window& window) {
     }
     // A window that the desktop is moving just now must not be sent back to where it was last seen.
     const POINT corner = window.askedCorner = {wanted.left, wanted.top};
-    if (wasBare && window.Has(WS_CAPTION)) window.framedAt = SDL_GetTicks64();
+    if (wasBare && window.Has(WS_CAPTION)) window.settlesUntil = UINT64_MAX;
     if (std::exchange(window.corner, corner) != corner) SDL_SetWindowPosition(native, corner.x, corner.y);
     if (covered) SDL_SetWindowFullscreen(native, SDL_WINDOW_FULLSCREEN_DESKTOP);
 }

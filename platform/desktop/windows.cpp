@@ -38,7 +38,6 @@ bool OpenRealWindow(Window& window, const char16_t* title) {
     if (!window.native)
         window.native = SDL_CreateWindow(name.c_str(), area.x, area.y, area.w, area.h, SDL_WINDOW_HIDDEN);
     if (!window.native) return false;
-    ShowNewPartsBlack(window.native);
     window.canvas = MakeCanvas(window.native);
     // Nobody sees the windows of a program without a screen, so other programs don't find them either.
     if (HasScreen()) window.sharedName = std::make_unique<SharedName>(window.className);

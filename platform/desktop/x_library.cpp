@@ -12,15 +12,12 @@ void PassOverXErrors() {
     if (setHandler) setHandler([](Display*, XErrorEvent*) { return 0; });
 }
 
-void ShowNewPartsBlack(SDL_Window* native) {
+void ShowNewSizeBlack(SDL_Window* native, bool black) {
     SDL_SysWMinfo info;
     if (!IsUnderX(native, info)) return;
     const auto change = FunctionOfX<decltype(XChangeWindowAttributes)>("XChangeWindowAttributes");
-    if (!change) return;
-    XSetWindowAttributes attributes{};
-    attributes.background_pixel = 0xFF000000;   // opaque, should the window have an alpha channel
-    attributes.bit_gravity = NorthWestGravity;  // or the server would paint the whole window at every new size
-    change(info.info.x11.display, info.info.x11.window, CWBackPixel | CWBitGravity, &attributes);
+    XSetWindowAttributes attributes{.background_pixmap = None, .background_pixel = 0xFF000000};  // opaque
+    if (change) change(info.info.x11.display, info.info.x11.window, black ? CWBackPixel : CWBackPixmap, &attributes);
 }
 
 bool IsUnderX(SDL_Window* native, SDL_SysWMinfo& info) {
@@ -31,7 +28,7 @@ bool IsUnderX(SDL_Window* native, SDL_SysWMinfo& info) {
 #else
 
 void PassOverXErrors() {}
-void ShowNewPartsBlack(SDL_Window*) {}
+void ShowNewSizeBlack(SDL_Window*, bool) {}
 
 #endif
 

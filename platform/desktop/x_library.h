@@ -15,8 +15,9 @@ namespace win {
 // the window manager has just taken away the frame whose place SDL asks for.
 void PassOverXErrors();
 
-// Has the server paint black what a window gains, until the program paints it. Otherwise it shows what lay beneath.
-void ShowNewPartsBlack(SDL_Window* native);
+// Whether the server shows a window in black whenever its size changes, until the program paints it. Otherwise the
+// window keeps its pixels and gains those of what lay beneath, which suits one whose edge is dragged.
+void ShowNewSizeBlack(SDL_Window* native, bool black);
 
 #ifdef SDL_VIDEO_DRIVER_X11
 

@@ -229,21 +229,23 @@ TEST_F(ManagedWindow, KeepsItsTitleBarOnTheScreen) {
     EXPECT_EQ(Eventually(findFault), "");
 }
 
-// Full screen begins with such a moment, and so does each step of a drag.
-TEST_F(ManagedWindow, ShowsNothingFromBeneathUntilItPaintsItsNewSize) {
-    ASSERT_TRUE(Start(GraphicsApi::Software));
-    ASSERT_EQ(Eventually([&] { return FindFault({width, height}); }), "");
-    TellManager("-e 0,-1,-1,800,600");
-    const auto pixelAt = [&](int x, int y) {
-        const RECT real = RealClient();
+// What lies beneath is white, and would flash up whenever the program takes its time to paint.
+TEST_F(ManagedWindow, IsBlackInFullScreenUntilItIsPainted) {
+    win::WNDCLASSEXW windowClass;
+    windowClass.lpszClassName = u"Unpainted";
+    windowClass.lpfnWndProc = win::DefWindowProcW;
+    win::RegisterClassExW(&windowClass);
+    const win::HWND window = win::CreateWindowExW(0, u"Unpainted", u"", win::WS_POPUP | win::WS_CAPTION, 100, 100,
+                                                  width, height, nullptr, nullptr, nullptr, nullptr);
+    win::ShowWindow(window, win::SW_SHOW);
+    win::SetWindowLongW(window, win::GWL_STYLE, win::WS_POPUP);
+    win::SetWindowPos(window, nullptr, 0, 0, ManagedScreen::width, ManagedScreen::height, 0);
+    const auto isBlack = [&] {
         const std::vector<uint32_t> pixels = screen.Look();
-        return pixels.empty() ? 1 : pixels[(real.top + y) * ManagedScreen::width + real.left + x] & 0xFFFFFF;
+        return !pixels.empty() && std::ranges::all_of(pixels, [](uint32_t pixel) { return pixel % (1 << 24) == 0; });
     };
-    for (int tries = 0; tries < 100 && pixelAt(790, 590) != 0; ++tries) usleep(20'000);
-    EXPECT_EQ(pixelAt(790, 590), 0);
-    EXPECT_EQ(pixelAt(width + 10, 10), 0);
-    EXPECT_EQ(pixelAt(10, 10), quarterColor);
-    EXPECT_EQ(pixelAt(width - 10, 10), otherColor);
+    for (int tries = 0; tries < 400 && !isBlack(); ++tries) usleep(50'000);
+    EXPECT_TRUE(isBlack());
 }
 
 TEST_F(ManagedWindow, IsPaintedBySoftwareWhereTheDriverRefusesAContext) {
