@@ -86,7 +86,7 @@ struct Window {
     SIZE seenSize;                          // at the last look
     std::optional<POINT> corner;            // as it was last seen or asked for
     POINT askedCorner;                      // as it was last asked for
-    Uint64 settlesUntil = 0;                // in a new frame; later than any time before that is seen
+    Uint64 settlesUntil = 0;                // when its place in a new frame is final; UINT64_MAX: no frame yet
     Uint64 lookedAt = 0;                    // in SDL's ticks
     std::optional<Uint64> stateWaitsSince;  // a new state, for its size
     std::optional<RECT> dragStart;          // its place before the player began to drag an edge

@@ -21,7 +21,7 @@ void ShowNewSizeBlack(SDL_Window* native, bool black);
 
 #ifdef SDL_VIDEO_DRIVER_X11
 
-// `info` then holds the window's display and number.
+// Whether it is a window of X. Then `info` holds its display and number.
 bool IsUnderX(SDL_Window* native, SDL_SysWMinfo& info);
 
 // Null when Xlib lacks it.

@@ -60,7 +60,8 @@ void LeaveFreeCorners(Game_Picture& picture) {
     picture.target.posY = picture.start.posY = center.y;
 }
 
-// Whether the picture has a source afterwards. Another one than before takes it off its free corners.
+// Whether the picture has a source afterwards. A new source takes it off its free corners, unless it is shown on
+// others.
 bool ChangeSource(Game_Picture& picture, const PictureSettings& settings) {
     std::string name = settings.source;
     if (picture.isShape) {
