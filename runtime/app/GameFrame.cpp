@@ -55,6 +55,7 @@ void RunEvents() {
         // parallel event saved, and mustn't go on before a transfer that it has asked for.
         if (mainInterpreter.Waits() == WaitKind::None) RunInterpreter(mainInterpreter);
     }
+    if (mainEventRan && mainInterpreter.IsIdle() && GameGoesOn()) StartEventsArrivedOn();
     for (ParallelCommonEvent& event : gameMap.parallelCommonEvents) {
         if (GameGoesOn()) RunParallelCommonEvent(event);
     }

@@ -31,7 +31,9 @@ void SetPosition(Game_Character& character, const CharacterAxis& axis, int64_t c
     const int to =
         map.loops ? OnRing(cell, map.Cells()) : std::clamp(ClampToInt(cell), 0, std::max(map.Cells() - 2, 0));
     axis.Shift(character, to - character.*axis.grid);
-    if (character.isPlayer && gameSystem.cameraLock == 0) CenterCameraOnPlayer();
+    if (!character.isPlayer) return;
+    gamePlayer.stepStarted = false;
+    if (gameSystem.cameraLock == 0) CenterCameraOnPlayer();
 }
 
 void SetItem(Game_Character& character, CharacterQuestion item, int32_t value) {

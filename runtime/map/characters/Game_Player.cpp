@@ -1,5 +1,7 @@
 #include "Game_Player.h"
 
+#include <utility>
+
 #include "BasicGameData.h"
 #include "Camera.h"
 #include "CharacterAxis.h"
@@ -33,14 +35,13 @@ int PermittedDirection() {
     return DirectionOf((dx < 0 ? allowed.left : allowed.right) ? dx : 0, (dy < 0 ? allowed.up : allowed.down) ? dy : 0);
 }
 
-// True when the player has left its cell. An event in the way starts although it blocks the step.
-bool WalkByInput() {
+// An event in the way starts although it blocks the step.
+void WalkByInput() {
     const int direction = PermittedDirection();
-    if (direction == Direction::None) return false;
-    const Cell from{gamePlayer.x, gamePlayer.y}, to = CellAhead(gamePlayer, direction);
+    if (direction == Direction::None) return;
+    const Cell to = CellAhead(gamePlayer, direction);
     CheckTouchStart(to.x, to.y, Direction::None);
     Move(gamePlayer, direction, true);
-    return from != Cell{gamePlayer.x, gamePlayer.y};
 }
 
 void TouchByPixelMove(Game_Player& player) {
@@ -53,6 +54,10 @@ void TouchByPixelMove(Game_Player& player) {
 
 // A player-touch event starts when the player arrives on it, an event-touch one for as long as it stands there.
 void StartEventsUnderfoot(Game_Player& player, bool wasMoving) {
+    if (!mainInterpreter.IsIdle()) {
+        if (player.crossedCell) player.stepStarted = false;  // the event itself moves the player
+        return;
+    }
     if (player.UpdateMovingFlag() && !player.crossedCell) return;
     if (wasMoving || player.stepStarted || player.crossedCell) {
         player.stepStarted = false;
@@ -130,6 +135,7 @@ void Game_Player::RefreshParty() {
 }
 
 void Game_Player::PushFollowerStep(int stepDirection) {
+    stepStarted = mainInterpreter.IsIdle();
     followersPending = true;
     if (followersLockstep) {
         lockstepDirection = stepDirection;
@@ -156,9 +162,13 @@ void Game_Player::UpdateFollowers() {
     followersPending = trailPushed = false;
 }
 
+void StartEventsArrivedOn() {
+    if (!gamePlayer.UpdateMovingFlag() && std::exchange(gamePlayer.stepStarted, false)) CheckBelatedStart();
+}
+
 void UpdateAllCharacters(bool inputAllowed) {
     const bool wasMoving = gamePlayer.UpdateMovingFlag();
-    if (inputAllowed && TakesInput() && WalkByInput()) gamePlayer.stepStarted = true;
+    if (inputAllowed && TakesInput()) WalkByInput();
     UpdatePlayer(gamePlayer, wasMoving);
     if (inputAllowed && TakesInput() && inputState.allowed.confirm && inputState.confirm.pressed) {
         CheckSameTileStart({StartType::ActionKey});

@@ -25,11 +25,13 @@ struct Game_Player : Game_Character {
     std::vector<PixelMove> trail;      // the last pixel moves, newest first
     bool followersPending = false;     // a step was taken in this frame
     bool trailPushed = false;          // a pixel move was made in this frame
-    bool stepStarted = false;          // the keys began a step that hasn't ended yet
+    bool stepStarted = false;          // a step that began without a main event hasn't been seen to end
 };
 
 extern Game_Player gamePlayer;
 
+// For the end of a main event: starts what the player has arrived on meanwhile, by a step that the event interrupted.
+void StartEventsArrivedOn();
 // The frame of the party; UpdateGameMap moves the events. Keys become steps and start events, the followers and the
 // camera follow.
 void UpdateAllCharacters(bool inputAllowed);

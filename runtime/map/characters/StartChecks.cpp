@@ -58,6 +58,14 @@ bool CheckSameTileStart(StartTypes types) {
     });
 }
 
+bool CheckBelatedStart() {
+    const int x = gamePlayer.x, y = gamePlayer.y;
+    const Reach exactly{x, x, y - gamePlayer.tall, y};
+    return StartAll([&](const Game_Event& event) {
+        return exactly.Finds(event, {StartType::PlayerTouch}) && event.IsWalkOverEvent();
+    });
+}
+
 bool CheckFrontStart(StartTypes types) {
     if (!mainInterpreter.IsIdle()) return false;
     const Game_Player& player = gamePlayer;

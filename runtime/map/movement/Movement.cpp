@@ -214,6 +214,7 @@ void JumpCharacter(Game_Character& character, int stepsX, int stepsY) {
     character.directionBeforeStart = Direction::None;  // it won't turn back when its commands end
     character.SetGridPosition(to.x, to.y);
     character.stopCount = 0;
+    if (character.isPlayer && way != Cell{}) gamePlayer.stepStarted = mainInterpreter.IsIdle();
 
     constexpr int ticksOfSlowestHop = 15;
     const int length = static_cast<int>(LengthOf(way.x, way.y));

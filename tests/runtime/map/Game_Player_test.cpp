@@ -124,6 +124,49 @@ TEST_F(PlayerTest, KeysDoNotCountBetweenTwoMainEvents) {
     EXPECT_EQ(At(gamePlayer), (Cell{0, 0}));
 }
 
+// The event is a menu, a battle or a scene. It begins in the second of two steps, which leads onto the tile of event 1.
+TEST_F(PlayerTest, AnEventThatInterruptsAStepDoesNotHideWhatTheStepLeadsOnto) {
+    const int32_t playersX = script::ItemOf(playerId, 0);
+    struct Case {
+        const char* what;
+        script::Script interruption;
+        int runs = 0, seenAt = 0;
+        StartType type = StartType::PlayerTouch;
+        bool solid = false;
+    };
+    const Case cases[] = {
+        {"a menu", script::Wait(20), 1, 2},
+        {"a menu that closes before the step ends", script::Wait(2), 1, 2},
+        {"a scene in which it hops for joy", script::Walk(playerId, {{Go::Jump, 0, 0}}), 1, 2},
+        {"what each of three steps touches from beside", script::Wait(20), 3, 2, StartType::PlayerTouch, true},
+        {"what waits for the key doesn't start", script::Wait(20), 0, 0, StartType::ActionKey},
+        {"a scene leads the player there and on", script::Walk(playerId, {Go::MoveRight, Go::MoveRight})},
+        {"a scene leads it away and back", script::Walk(playerId, {Go::MoveRight, Go::MoveLeft})},
+        {"a scene lets it jump", script::Walk(playerId, {{Go::Jump, 2, 0}, {Go::Jump, -2, 0}})},
+        {"a scene puts it elsewhere and back",
+         script::Script{script::Wait(20), script::Set(playersX, 3), script::Set(playersX, 1)}},
+    };
+    for (const Case& row : cases) {
+        SCOPED_TRACE(row.what);
+        StartOver();
+        TextMap map({"@......", "......."});
+        EventPage& page = map.AddEvent(1, row.solid ? 2 : 1, 0);
+        page.startType = row.type;
+        page.commands = script::Script{Add(V(0), 1), script::Set(V(1), script::ItemOf(playerId, 2))};
+        page.graphicNumber = row.solid ? 0 : -1;
+        page.widenX = row.solid ? 2 : 0;
+        map.Enter();
+        WalkByKeys("6");
+        inputState.direction8 = Direction::Right;
+        StepFrames();
+        Play(row.interruption);
+        inputState.direction8 = Direction::None;
+        StepFrames(20);
+        EXPECT_EQ(ReadVariable(V(0)), row.runs);
+        EXPECT_EQ(ReadVariable(V(1)), row.seenAt) << "The key that is still held leads the player on";
+    }
+}
+
 TEST_F(PlayerTest, ATransferInMidStepIsNoArrival) {
     TextMap map({"@..1"});
     map.Page(1).startType = StartType::PlayerTouch;
