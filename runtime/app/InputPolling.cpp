@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <numbers>
+#include <utility>
 
 #include "Game_System.h"
 #include "InputState.h"
@@ -49,12 +50,19 @@ bool AnyHeld(std::initializer_list<int> keys) {
     return std::ranges::any_of(keys, [](int code) { return inputState.keysHeld[code]; });
 }
 
-// The configured key and pad button, and the keys that always stand for it.
-bool IsHeld(int configIndex, std::initializer_list<int> fixedKeys) {
+// The configured key and pad button stand for it, and some keys always.
+Button ReadButton(HoldTimer& timer, int configIndex, std::initializer_list<int> fixedKeys) {
     const auto code = static_cast<unsigned>(gameSystem.keyConfig.keyboardCodes[configIndex]) - firstKeyboardCode;
     const auto padMask = static_cast<unsigned>(gameSystem.keyConfig.padMasks[configIndex]) >> firstPadBit;
-    return (code < qz::keyCodeCount && inputState.keysHeld[code]) || (inputState.padHeld & padMask) ||
-           AnyHeld(fixedKeys);
+    const auto isAmong = [&](const auto& keys, uint32_t padButtons) {
+        return (code < qz::keyCodeCount && keys[code]) || (padButtons & padMask) ||
+               std::ranges::any_of(fixedKeys, [&](int fixed) { return keys[fixed]; });
+    };
+    Button button = timer.Update(isAmong(inputState.keysHeld, inputState.padHeld));
+    // A key that gets its meaning while it is held, as on a page that configures it, wasn't pressed for that.
+    if (!isAmong(inputState.keysPressed, inputState.padPressed) && std::exchange(button.pressed, false))
+        button.repeated = false;
+    return button;
 }
 
 // Angles are hundredths of a degree, clockwise from up, as a hat gives them. One below 0 points nowhere.
@@ -139,9 +147,9 @@ void PollInput() {
     inputState.padHeld = buttons;
 
     ReadDirections();
-    inputState.confirm = timers.confirm.Update(IsHeld(0, {key::enter, key::numpadEnter, key::space}));
-    inputState.cancel = timers.cancel.Update(IsHeld(1, {key::escape, key::backspace, key::numpad0}));
-    inputState.sub = timers.sub.Update(IsHeld(2, {key::leftShift, key::rightShift}));
+    inputState.confirm = ReadButton(timers.confirm, 0, {key::enter, key::numpadEnter, key::space});
+    inputState.cancel = ReadButton(timers.cancel, 1, {key::escape, key::backspace, key::numpad0});
+    inputState.sub = ReadButton(timers.sub, 2, {key::leftShift, key::rightShift});
 }
 
 void SwallowPresses() {

@@ -50,6 +50,22 @@ TEST_F(InputPollingTest, AConfiguredKeyRepeatsWhileItIsHeld) {
     EXPECT_FALSE(inputState.confirm.held);
 }
 
+TEST_F(InputPollingTest, AKeyThatGetsItsMeaningWhileItIsHeldWasNotPressedForThat) {
+    WriteAndStart();
+    SetKey(SDL_SCANCODE_A, true);
+    ASSERT_TRUE(Frames(1));
+    gameSystem.keyConfig.keyboardCodes[0] = 100 + qz::key::a;
+    SetKey(SDL_SCANCODE_DOWN, true);
+    ASSERT_TRUE(Frames(1));
+    EXPECT_TRUE(inputState.confirm.held);
+    EXPECT_FALSE(inputState.confirm.pressed || inputState.confirm.repeated);
+    SetKey(SDL_SCANCODE_A, false);
+    ASSERT_TRUE(Frames(1));
+    SetKey(SDL_SCANCODE_A, true);
+    ASSERT_TRUE(Frames(1));
+    EXPECT_TRUE(inputState.confirm.pressed);
+}
+
 TEST_F(InputPollingTest, TheGameChoosesWhetherStickAndHatGiveDirections) {
     WriteAndStart();
     player::Pad pad(player::Pad::controller);
