@@ -12,6 +12,7 @@
 #include "Game_ScreenState.h"
 #include "Game_System.h"
 #include "GraphicCache.h"
+#include "InputPolling.h"
 #include "MapScene.h"
 #include "MapTransfer.h"
 #include "MessageWindow.h"
@@ -50,6 +51,7 @@ void RunEvents() {
     // on past that command.
     if (!IsLoadRequested()) RunInterpreter(mainInterpreter);
     if (GameGoesOn() && ServeLoadRequest()) {
+        SwallowPresses();  // the one that led to the load isn't for the loaded game
         SettleAfterReset();
         // The loaded main event finishes the frame in which it saved the game. One that waits had its turn before a
         // parallel event saved, and mustn't go on before a transfer that it has asked for.

@@ -17,6 +17,7 @@ struct Game_InputState {
     int direction4 = 0;
     int repeatedDirection = 0;  // direction4 when it begins, and now and then while it lasts
     Button confirm, cancel, sub, left, right;
+    bool confirmAnswered = false;  // the main event has read this press, which then starts nothing on the map
 
     int mouseX = 0, mouseY = 0;                  // in screen pixels
     bool leftClick = false, rightClick = false;  // the button went down in this frame, inside the screen

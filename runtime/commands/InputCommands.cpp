@@ -10,12 +10,16 @@ namespace {
 enum class Device { Keyboard, Pad, Mouse, Wheel };
 constexpr int confirmCode = 10, cancelCode = 11, subCode = 12;
 
-// A wait begins with the next frame, so that one press never answers two questions.
+// A wait begins with the next frame, so that one press never answers two questions. Gives the answer.
 template <class Ask>
-void Answer(Game_Interpreter& interpreter, int32_t target, bool wait, const Ask& ask) {
+int Answer(Game_Interpreter& interpreter, int32_t target, bool wait, const Ask& ask) {
     const int answer = !wait || interpreter.IsRetry() ? ask() : 0;
-    if (wait && answer == 0) return interpreter.RetryNextFrame();
-    WriteVariable(target, answer);
+    if (wait && answer == 0) {
+        interpreter.RetryNextFrame();
+    } else {
+        WriteVariable(target, answer);
+    }
+    return answer;
 }
 
 int DirectionKey(const KeyInputArguments& keys) {
@@ -68,11 +72,13 @@ int DeviceKey(const DeviceInputArguments& input) {
 }  // namespace
 
 void ExecKeyInputCommand(Game_Interpreter& interpreter, const KeyInputArguments& keys) {
-    Answer(interpreter, keys.target, keys.wait, [&keys] { return GameKey(keys); });
+    const int answer = Answer(interpreter, keys.target, keys.wait, [&keys] { return GameKey(keys); });
+    inputState.confirmAnswered |= interpreter.isMain && answer == confirmCode;
 }
 
 void ExecDeviceInputCommand(Game_Interpreter& interpreter, const DeviceInputArguments& input) {
-    Answer(interpreter, input.target, input.wait, [&input] { return DeviceKey(input); });
+    const int answer = Answer(interpreter, input.target, input.wait, [&input] { return DeviceKey(input); });
+    inputState.confirmAnswered |= interpreter.isMain && answer != 0;
 }
 
 void ExecAllowKeysCommand(Game_Interpreter&, const AllowKeysArguments& keys) {

@@ -170,7 +170,8 @@ void UpdateAllCharacters(bool inputAllowed) {
     const bool wasMoving = gamePlayer.UpdateMovingFlag();
     if (inputAllowed && TakesInput()) WalkByInput();
     UpdatePlayer(gamePlayer, wasMoving);
-    if (inputAllowed && TakesInput() && inputState.allowed.confirm && inputState.confirm.pressed) {
+    const bool confirmed = !std::exchange(inputState.confirmAnswered, false) && inputState.confirm.pressed;
+    if (inputAllowed && TakesInput() && inputState.allowed.confirm && confirmed) {
         CheckSameTileStart({StartType::ActionKey});
         CheckFrontStart({StartType::ActionKey});
     }

@@ -6,6 +6,7 @@
 #include "Game_Map.h"
 #include "Game_ScreenState.h"
 #include "Game_System.h"
+#include "Game_Variables.h"
 #include "ProgramTest.h"
 #include "QzGraphics.h"
 #include "SaveGame.h"
@@ -16,6 +17,7 @@
 #include "ScriptMessage.h"
 #include "ScriptPicture.h"
 #include "ScriptScreen.h"
+#include "ScriptVariable.h"
 #include "Transition.h"
 
 namespace {
@@ -115,6 +117,22 @@ TEST_F(GameFrameTest, TransitionsEndOnTheSamePictureWhateverComesBetween) {
             EXPECT_EQ(graphs, undisturbed.second);
         }
     }
+}
+
+using EventOrderTest = ProgramTest;
+
+TEST_F(EventOrderTest, ThePressThatLoadsAGameIsNoneForThatGame) {
+    constexpr int saves = 0, blows = 1, hasSave = 2, key = 3;
+    const Script wait = line::KeyInput{.target = V(key), .wait = 1, .confirm = 1};
+    game.commonEvents.push_back({"Sword", CommonEventTrigger::AlwaysParallel, {}, Script{wait, Add(V(blows), 1)}});
+    AddEvent(0, 5, 6, StartType::ActionKey, {Add(V(saves), 1), Wait(3), line::Save{1}});
+    AddOpening({line::CheckSave{V(hasSave), 1}, If(V(hasSave), Is::Equal, 1, {wait, line::Load{1}})});
+    WriteAndStart();
+    ASSERT_TRUE(Frames(5) && Hold(SDL_SCANCODE_DOWN, 20) && Press(SDL_SCANCODE_RETURN) && Frames(9));
+    ASSERT_TRUE(StartNewGame() && Frames(5));
+    ASSERT_TRUE(Press(SDL_SCANCODE_RETURN) && Frames(9));
+    EXPECT_EQ(ReadVariable(V(saves)), 1);
+    EXPECT_EQ(ReadVariable(V(blows)), 1);
 }
 
 }  // namespace

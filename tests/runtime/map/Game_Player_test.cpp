@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "BasicGameData.h"
+#include "CommonEventData.h"
 #include "MapTest.h"
 #include "MapTransfer.h"
 #include "ScriptVariable.h"
@@ -65,6 +66,44 @@ TEST_F(PlayerTest, EventsStartByKeyAndByTouch) {
         for (const char key : std::string_view(row.keys)) key == '!' ? PressConfirm() : WalkByKeys({&key, 1});
         StepFrames(5);
         EXPECT_EQ(ReadVariable(V(0)), row.runs) << row.what;
+    }
+}
+
+// Each time the main event of a sign ends in the frame of the second press.
+TEST_F(PlayerTest, APressThatTheMainEventHasReadDoesNotStartTheNextOne) {
+    using script::line::DeviceInput, script::line::KeyInput;
+    constexpr int zKey = 144;
+    const std::tuple<const char*, script::Script, int> cases[] = {
+        {"it waits for the key", KeyInput{.target = V(1), .wait = 1, .confirm = 1}, 1},
+        {"it waits for any key", DeviceInput{.target = V(1), .wait = 1}, 1},
+        {"it looks again and again",
+         script::Loop({script::Wait(1), KeyInput{.target = V(1), .confirm = 1},
+                       script::If(V(1), script::Is::Equal, script::confirmKey, script::Break())}),
+         1},
+        {"it doesn't ask for keys", script::Wait(5), 2},
+        {"it has read the first press", script::Script{KeyInput{.target = V(1), .confirm = 1}, script::Wait(5)}, 2},
+        {"it asks for another key", script::Script{script::Wait(5), KeyInput{.target = V(1), .cancel = 1}}, 2},
+    };
+    for (const auto& [what, script, runs] : cases) {
+        StartOver();
+        commonEvents = {{"Sword", CommonEventTrigger::AlwaysParallel, {}, script::WaitForKey(V(2))}};
+        TextMap map({"1", "@"});
+        map.Page(1).commands = script::Script{Add(V(0), 1), script};
+        map.Enter();
+        WalkByKeys("8");
+        inputState.confirm.held = true;
+        PressConfirm();
+        StepFrames();
+        inputState.confirm.held = false;
+        StepFrames(4);
+        ASSERT_FALSE(mainInterpreter.IsIdle());
+        inputState.confirm.held = true;
+        inputState.keysPressed[zKey - 100] = true;
+        PressConfirm();
+        inputState = {};
+        StepFrames(9);
+        EXPECT_EQ(ReadVariable(V(0)), runs) << what;
+        EXPECT_EQ(ReadVariable(V(2)), script::confirmKey) << "Parallel events see every press";
     }
 }
 
