@@ -20,7 +20,7 @@ UINT joyGetDevCapsW(UINT id, JOYCAPSW* capabilities, UINT) {
 
 UINT joyGetPosEx(UINT id, JOYINFOEX* position) {
     if (id >= Pads().size() || MustFail("joyGetPosEx")) return JOYERR_UNPLUGGED;
-    const Pad& pad = *Pads()[id];
+    Pad& pad = *Pads()[id];
     int axis = 0;
     for (DWORD* value : {&position->dwXpos, &position->dwYpos, &position->dwZpos, &position->dwRpos, &position->dwUpos,
                          &position->dwVpos}) {

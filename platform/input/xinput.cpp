@@ -27,9 +27,9 @@ constexpr std::pair<SDL_GameControllerButton, WORD> buttons[] = {
     {SDL_CONTROLLER_BUTTON_Y, XINPUT_GAMEPAD_Y},
 };
 
-SDL_GameController* ControllerOf(DWORD user) {
+Pad* PadOf(DWORD user) {
     for (const auto& pad : Pads()) {
-        if (pad->user >= 0 && static_cast<DWORD>(pad->user) == user) return pad->controller;
+        if (pad->user >= 0 && static_cast<DWORD>(pad->user) == user) return pad.get();
     }
     return nullptr;
 }
@@ -41,9 +41,9 @@ BYTE Trigger(int16_t value) { return std::max<int>(value, 0) >> 7; }
 }  // namespace
 
 DWORD XInputGetState(DWORD user, XINPUT_STATE* state) {
-    SDL_GameController* controller = ControllerOf(user);
-    if (!controller || MustFail("XInputGetState")) return ERROR_DEVICE_NOT_CONNECTED;
-    const auto axis = [&](SDL_GameControllerAxis which) { return SDL_GameControllerGetAxis(controller, which); };
+    Pad* pad = PadOf(user);
+    if (!pad || MustFail("XInputGetState")) return ERROR_DEVICE_NOT_CONNECTED;
+    const auto axis = [&](SDL_GameControllerAxis which) { return pad->ControllerAxis(which); };
     *state = {.bLeftTrigger = Trigger(axis(SDL_CONTROLLER_AXIS_TRIGGERLEFT)),
               .bRightTrigger = Trigger(axis(SDL_CONTROLLER_AXIS_TRIGGERRIGHT)),
               .sThumbLX = axis(SDL_CONTROLLER_AXIS_LEFTX),
@@ -51,16 +51,16 @@ DWORD XInputGetState(DWORD user, XINPUT_STATE* state) {
               .sThumbRX = axis(SDL_CONTROLLER_AXIS_RIGHTX),
               .sThumbRY = Upward(axis(SDL_CONTROLLER_AXIS_RIGHTY))};
     for (const auto& [button, bit] : buttons) {
-        if (SDL_GameControllerGetButton(controller, button)) state->wButtons |= bit;
+        if (pad->ControllerButton(button)) state->wButtons |= bit;
     }
     return 0;
 }
 
 DWORD XInputSetState(DWORD user, XINPUT_VIBRATION* vibration) {
-    SDL_GameController* controller = ControllerOf(user);
-    if (!controller) return ERROR_DEVICE_NOT_CONNECTED;
+    const Pad* pad = PadOf(user);
+    if (!pad) return ERROR_DEVICE_NOT_CONNECTED;
     constexpr Uint32 untilChanged = 0;
-    SDL_GameControllerRumble(controller, vibration->wLeftMotorSpeed, vibration->wRightMotorSpeed, untilChanged);
+    SDL_GameControllerRumble(pad->controller, vibration->wLeftMotorSpeed, vibration->wRightMotorSpeed, untilChanged);
     return 0;
 }
 

@@ -36,7 +36,12 @@ void TakeWindowEvent(const SDL_WindowEvent& event) {
         case SDL_WINDOWEVENT_FOCUS_GAINED:
         case SDL_WINDOWEVENT_FOCUS_LOST:
             window->focused = event.event == SDL_WINDOWEVENT_FOCUS_GAINED;
-            window->focused ? ForgetWheelTurns() : ReleaseAllPresses();
+            if (window->focused) {
+                ForgetWheelTurns();
+                ForgetAllTaps();
+            } else {
+                ReleaseAllPresses();
+            }
             break;
         case SDL_WINDOWEVENT_MINIMIZED:
             window->eventState = SIZE_MINIMIZED;
@@ -104,6 +109,7 @@ void Take(const SDL_Event& event) {
             if (LookForPads()) SendToAll(WM_DEVICECHANGE, DBT_DEVNODES_CHANGED);
             break;
         default:
+            NotePadTap(event);
             break;
     }
 }
@@ -131,6 +137,7 @@ HWND WindowById(Uint32 id) {
 }
 
 void TakeDesktopEvents() {
+    ForgetSeenTaps();
     SDL_Event event;
     for (bool followsShortcut = false; SDL_PollEvent(&event); followsShortcut = IsShortcut(event)) {
         // With Alt, and on layouts without Latin letters, the letter of a shortcut comes as text too.

@@ -1,6 +1,7 @@
 #include "pads.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "desktop.h"
 #include "xinput.h"
@@ -42,26 +43,68 @@ bool CloseIfGone(const std::shared_ptr<Pad>& pad) {
     return true;
 }
 
-}  // namespace
-
-int Pad::Axis(int number) const {
-    return number < SDL_JoystickNumAxes(joystick) ? SDL_JoystickGetAxis(joystick, number) : 0;
+PadTaps* TapsOf(SDL_JoystickID id) {
+    const auto found = std::ranges::find_if(pads, [&](const auto& pad) { return pad->id == id; });
+    return found == pads.end() ? nullptr : &(*found)->taps;
 }
 
-int Pad::HatAngle(int number) const {
-    constexpr Uint8 clockwise[] = {SDL_HAT_UP,   SDL_HAT_RIGHTUP,  SDL_HAT_RIGHT, SDL_HAT_RIGHTDOWN,
-                                   SDL_HAT_DOWN, SDL_HAT_LEFTDOWN, SDL_HAT_LEFT,  SDL_HAT_LEFTUP};
+// A stick, or a cross that reports as one, is tapped when it goes more than half of the way.
+int AwayFromRest(int axis) { return std::abs(axis) > INT16_MAX / 2 ? axis : 0; }
+
+int16_t AxisWithTap(int16_t now, int tapped) {
+    return static_cast<int16_t>(tapped && !AwayFromRest(now) ? tapped : now);
+}
+
+}  // namespace
+
+void PadTaps::Note(PadPart part, int number, int value) {
+    auto& [now, tapped] = parts[{part, number}];
+    if (now == 0 && value != 0) tapped = value;
+    now = value;
+}
+
+int PadTaps::See(PadPart part, int number) {
+    seen = true;
+    const auto found = parts.find({part, number});
+    return found == parts.end() ? 0 : found->second.tapped;
+}
+
+void PadTaps::Forget() {
+    for (auto& [number, part] : parts) part.tapped = 0;
+    seen = false;
+}
+
+int Pad::Axis(int number) {
+    if (number >= SDL_JoystickNumAxes(joystick)) return 0;
+    return AxisWithTap(SDL_JoystickGetAxis(joystick, number), taps.See(PadPart::Axis, number));
+}
+
+int Pad::HatAngle(int number) {
+    constexpr int clockwise[] = {SDL_HAT_UP,   SDL_HAT_RIGHTUP,  SDL_HAT_RIGHT, SDL_HAT_RIGHTDOWN,
+                                 SDL_HAT_DOWN, SDL_HAT_LEFTDOWN, SDL_HAT_LEFT,  SDL_HAT_LEFTUP};
     constexpr int eighth = 4500;
     if (number >= SDL_JoystickNumHats(joystick)) return -1;
-    const Uint8* found = std::ranges::find(clockwise, SDL_JoystickGetHat(joystick, number));
+    const int now = SDL_JoystickGetHat(joystick, number), tapped = taps.See(PadPart::Hat, number);
+    const int* found = std::ranges::find(clockwise, now ? now : tapped);
     return found == std::end(clockwise) ? -1 : static_cast<int>(found - clockwise) * eighth;
 }
 
-uint32_t Pad::Buttons() const {
+uint32_t Pad::Buttons() {
     uint32_t bits = 0;
     const int count = std::min(SDL_JoystickNumButtons(joystick), 32);
-    for (int button = 0; button < count; ++button) bits |= uint32_t{SDL_JoystickGetButton(joystick, button)} << button;
+    for (int button = 0; button < count; ++button) {
+        const bool down = SDL_JoystickGetButton(joystick, button) || taps.See(PadPart::Button, button);
+        bits |= uint32_t{down} << button;
+    }
     return bits;
+}
+
+bool Pad::ControllerButton(SDL_GameControllerButton button) {
+    return SDL_GameControllerGetButton(controller, button) || taps.See(PadPart::ControllerButton, button);
+}
+
+int16_t Pad::ControllerAxis(SDL_GameControllerAxis axis) {
+    return AxisWithTap(SDL_GameControllerGetAxis(controller, axis), taps.See(PadPart::ControllerAxis, axis));
 }
 
 const std::vector<std::shared_ptr<Pad>>& Pads() {
@@ -78,6 +121,36 @@ bool LookForPads() {
     bool changed = std::erase_if(pads, CloseIfGone) > 0;
     for (int device = 0; device < SDL_NumJoysticks(); ++device) changed |= Open(device);
     return changed;
+}
+
+void NotePadTap(const SDL_Event& event) {
+    const auto note = [](SDL_JoystickID id, PadPart part, int number, int value) {
+        if (PadTaps* taps = TapsOf(id)) taps->Note(part, number, value);
+    };
+    switch (event.type) {
+        case SDL_JOYBUTTONDOWN:
+        case SDL_JOYBUTTONUP:
+            return note(event.jbutton.which, PadPart::Button, event.jbutton.button, event.jbutton.state);
+        case SDL_JOYHATMOTION:
+            return note(event.jhat.which, PadPart::Hat, event.jhat.hat, event.jhat.value);
+        case SDL_JOYAXISMOTION:
+            return note(event.jaxis.which, PadPart::Axis, event.jaxis.axis, AwayFromRest(event.jaxis.value));
+        case SDL_CONTROLLERBUTTONDOWN:
+        case SDL_CONTROLLERBUTTONUP:
+            return note(event.cbutton.which, PadPart::ControllerButton, event.cbutton.button, event.cbutton.state);
+        case SDL_CONTROLLERAXISMOTION:
+            return note(event.caxis.which, PadPart::ControllerAxis, event.caxis.axis, AwayFromRest(event.caxis.value));
+    }
+}
+
+void ForgetSeenTaps() {
+    for (const auto& pad : pads) {
+        if (pad->taps.seen) pad->taps.Forget();
+    }
+}
+
+void ForgetAllTaps() {
+    for (const auto& pad : pads) pad->taps.Forget();
 }
 
 }  // namespace win

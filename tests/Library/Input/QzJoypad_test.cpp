@@ -100,6 +100,49 @@ TEST_F(JoypadTest, AJoystickArrivesWithAndWithoutDirectInput) {
     }
 }
 
+TEST_F(JoypadTest, ATapThatWasOverBeforeTheFrameCountsInItAlone) {
+    const struct {
+        Pad::Kind kind;
+        bool directInput, xinput;
+    } ways[] = {{Pad::controller, true, true},
+                {Pad::joystick, true, true},
+                {Pad::joystick, false, true},
+                {Pad::controller, true, false}};
+    for (const auto& [kind, directInput, xinput] : ways) {
+        SCOPED_TRACE(kind == Pad::controller ? "controller" : "joystick");
+        if (!xinput) win::testing::HideModule("xinput1_4.dll");
+        SetUseDirectInput(directInput);
+        RestartInput();
+        Pad pad(kind);
+        NextFrame();
+        const auto tap = [&](bool down) {
+            pad.SetButton(1, down);
+            pad.SetAxis(0, down ? INT16_MIN : 0);
+            if (kind == Pad::joystick) pad.SetHat(down ? SDL_HAT_DOWN : SDL_HAT_CENTERED);
+            SDL_JoystickUpdate();
+        };
+        const int tapped = padBit::firstButton << 1 | padBit::left | (kind == Pad::joystick ? padBit::down : 0);
+        tap(true);
+        tap(false);
+        EXPECT_EQ(Bits(), tapped);
+        WinApi().Sleep(1);
+        EXPECT_EQ(GetJoypadButtonBits(1), tapped) << "later in the frame";
+        EXPECT_EQ(Bits(), 0);
+
+        tap(true);
+        EXPECT_EQ(Bits(), tapped);
+        tap(false);
+        EXPECT_EQ(Bits(), 0) << "it was seen already";
+
+        player::SetFocus(false);
+        NextFrame();
+        tap(true);
+        tap(false);
+        player::SetFocus(true);
+        EXPECT_EQ(Bits(), 0) << "it was meant for another program";
+    }
+}
+
 TEST_F(JoypadTest, APadThatIsPulledOutLeavesNothingPressed) {
     for (const Pad::Kind kind : {Pad::controller, Pad::joystick}) {
         std::optional<Pad> pad(kind);
