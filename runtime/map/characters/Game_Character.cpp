@@ -28,9 +28,11 @@ int JumpOffset(const Game_Character& character) {
 void Rest(Game_Character& character) { character.stopCount = ClampToInt(int64_t{character.stopCount} + FrameUnit()); }
 
 void StepJump(Game_Character& character) {
-    const int64_t left = character.jumpCount = std::max(character.jumpCount - FrameUnit(), 0);
-    character.realX = static_cast<int>((character.realX * left + character.TargetRealX()) / (left + 1));
-    character.realY = static_cast<int>((character.realY * left + character.TargetRealY()) / (left + 1));
+    for (int tick = 0; tick < FrameUnit(); ++tick) {
+        const int64_t left = character.jumpCount = std::max(character.jumpCount - 1, 0);
+        character.realX = static_cast<int>((character.realX * left + character.TargetRealX()) / (left + 1));
+        character.realY = static_cast<int>((character.realY * left + character.TargetRealY()) / (left + 1));
+    }
 }
 
 // A character that has stopped in the middle of its walking cycle goes on until it has its standing pattern.

@@ -229,6 +229,22 @@ TEST_F(MovementTest, AJumpArcsOverWallsAndOnlyTurnsWhereItCannotLand) {
     EXPECT_EQ((Cell{gamePlayer.GetScreenX(true), gamePlayer.GetScreenY(true)}), (Cell{16 + 128, 32}));
 }
 
+TEST_F(MovementTest, AJumpTakesTheSameCurveAtAnyFrameRate) {
+    const auto curve = [](int frameUnit) {
+        TextMap({"@........"}).Enter();
+        screenMetrics.frameUnit = frameUnit;
+        JumpCharacter(gamePlayer, 16, 0);
+        std::vector<Cell> places;
+        for (int tick = 0; tick < 30; tick += 6) {
+            StepFrames(6 / frameUnit);
+            places.push_back({gamePlayer.realX, gamePlayer.GetScreenY(true)});
+        }
+        return places;
+    };
+    EXPECT_EQ(curve(2), curve(1));
+    EXPECT_EQ(curve(3), curve(1));
+}
+
 TEST_F(MovementTest, PixelMovesCrossCellsAndStopAtWalls) {
     struct Case {
         Cell move, pixel;
