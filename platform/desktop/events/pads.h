@@ -46,7 +46,7 @@ const std::vector<std::shared_ptr<Pad>>& Pads();
 bool LookForPads();  // after one came or went; whether the list changed
 
 void NotePadTap(const SDL_Event& event);  // does nothing with other events
-void ForgetSeenTaps();  // before new events are taken
-void ForgetAllTaps();   // those made while the program wasn't active
+void ForgetSeenTaps();                    // before new events are taken
+void ForgetAllTaps();                     // those made while the program wasn't active
 
 }  // namespace win
