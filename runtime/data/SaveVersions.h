@@ -12,8 +12,11 @@ inline constexpr int language = 138;       // holds the language of the built-in
 inline constexpr int motion = 141;
 // Holds the mask screen, which is off after an older save, and text pictures of any length.
 inline constexpr int mask = 142;
+// Holds the measures of the screen, the map and the characters, and the number of the tile set, since an update of the
+// game may change them.
+inline constexpr int measures = 143;
 
 // What is written. Each version has a stored save in tests/runtime/save/data.
-inline constexpr int current = 142;
+inline constexpr int current = 143;
 
 }  // namespace saveVersion

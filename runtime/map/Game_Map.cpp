@@ -126,6 +126,7 @@ bool Game_Map::SetCurrentMap(int id) {
 }
 
 void Game_Map::UseTileset(int number) {
+    tilesetNumber = number;
     tileset = tilesets[HasIndex(tilesets, number) ? number : 0];
     tilesetImage = tileset.imageNames.front();
     std::copy(tileset.imageNames.begin() + 1, tileset.imageNames.end(), autotileImages.begin());

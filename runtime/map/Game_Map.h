@@ -73,6 +73,7 @@ struct Game_Map {
     bool loopX = false, loopY = false;
     int frameCounter = 0;
 
+    int tilesetNumber = 0;
     TilesetData tileset;
     std::string tilesetImage;
     std::array<std::string, 31> autotileImages;

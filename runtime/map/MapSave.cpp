@@ -3,6 +3,7 @@
 #include "BuiltinText.h"
 #include "CharacterSave.h"
 #include "ErrorReport.h"
+#include "GameFolder.h"
 #include "SaveDataStream.h"
 
 namespace {
@@ -46,6 +47,25 @@ void TilesetFields(SaveDataStream& stream, Game_Map& map) {
     }
 }
 
+// A map whose tiles were saved keeps its tile set too, and so does one for which a script has chosen another.
+void TilesetNumberFields(SaveDataStream& stream, Game_Map& map, bool hasTiles) {
+    if (stream.version < saveVersion::measures) return;
+    int number = map.tilesetNumber, ownNumber = map.mapData.header.tileset;
+    stream.Int32s(number, ownNumber);
+    if (hasTiles) map.mapData.header.tileset = ownNumber;
+    map.tilesetNumber = number == ownNumber ? map.mapData.header.tileset : number;
+}
+
+// The tile set may have been edited since, but what a script has set for single tiles stays.
+void RenewTileset(Game_Map& map) {
+    const std::vector<int32_t> saved = std::move(map.tileFlags), original = std::move(map.originalTileFlags);
+    map.UseTileset(map.tilesetNumber);
+    map.tileFlags.resize(std::max(map.tileFlags.size(), saved.size()));
+    for (size_t tile = 0; tile < saved.size(); ++tile) {
+        if (saved[tile] != (tile < original.size() ? original[tile] : 0)) map.tileFlags[tile] = saved[tile];
+    }
+}
+
 // The map's event with the id that begins the stream's next record; null when the map has none.
 Game_Event* EventOfNextRecord(SaveDataStream stream, Game_Map& map) {
     int id = -1;
@@ -81,6 +101,9 @@ void PageFields(SaveDataStream& stream, Game_Event& event) {
     Limit(event.eraseCount, Game_Event::notErasing, std::max(event.eraseDuration, Game_Event::notErasing));
     std::vector<Game_Interpreter> saved = std::move(event.interpreters);
     event.AdoptCurrentPage();
+    if (event.currentPage != Game_Event::noPage && !event.graphicName.empty() && !DataFileExists(event.graphicName)) {
+        event.SetCharacterGraphic(event.eventData.pages[event.currentPage].graphicName);
+    }
     if (saved.size() == event.interpreters.size()) event.interpreters = std::move(saved);
     if (event.commands.empty()) event.startRequested = false;
 }
@@ -116,6 +139,7 @@ MapContents MapFields(SaveDataStream& stream, Game_Map& map, bool withTiles) {
     }
     stream.Int32List(map.reservedList);
     if (stream.version >= saveVersion::motion) MotionFields(stream, map, events);
+    TilesetNumberFields(stream, map, hasTiles);
     return {hasTiles, events.list.size()};
 }
 
@@ -181,6 +205,9 @@ bool ReadMapSave(SaveDataStream& stream, bool loadMap) {
     map.refreshRequested = true;
     map.restoringSave = stream.version < saveVersion::motion;
     if (!stream.Good()) return false;
+    // Older saves don't tell which tile set it was.
+    const bool knowsTileset = stream.version >= saveVersion::measures;
+    if (loadMap && mapId >= 0 && (knowsTileset || !DataFileExists(map.tilesetImage))) RenewTileset(map);
 
     if (loadMap && eventCount > map.events.size()) WarnOfMissingEvents();
     return loadMap || hasTiles || mapId < 0 || map.SetCurrentMap(mapId);

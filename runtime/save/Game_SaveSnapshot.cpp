@@ -67,6 +67,7 @@ void WriteSnapshot(SaveDataStream& stream, Game_SaveSnapshot& snapshot) {
     WritePictureListSave(stream, snapshot.pictures);
     ScriptFields(stream, snapshot);
     MaskFields(stream, snapshot.mask);
+    Fields(stream, *snapshot.measures);
 }
 
 void ReadSnapshot(SaveDataStream& stream, Game_SaveSnapshot& snapshot) {
@@ -80,6 +81,11 @@ void ReadSnapshot(SaveDataStream& stream, Game_SaveSnapshot& snapshot) {
     RenewNewTypes(stream, snapshot.database);
     ScriptFields(stream, snapshot);
     MaskFields(stream, snapshot.mask);
+    if (stream.version >= saveVersion::measures) {
+        Fields(stream, *snapshot.measures);
+    } else {
+        snapshot.measures.reset();
+    }
 }
 
 void ResumeSnapshot(Game_SaveSnapshot snapshot) {
@@ -92,6 +98,7 @@ void ResumeSnapshot(Game_SaveSnapshot snapshot) {
     inputState.allowed = snapshot.permissions;
     screenState.pendingTransfer = snapshot.transfer;
 
+    FitToUpdatedGame(snapshot.measures);
     ResetGameState();
     RestorePictures(std::move(snapshot.pictures));
     RestoreMaskScreens(std::move(snapshot.mask));

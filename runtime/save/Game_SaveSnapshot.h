@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "BasicGameData.h"
@@ -13,6 +14,7 @@
 #include "InputState.h"
 #include "MaskScreens.h"
 #include "PictureList.h"
+#include "SavedMeasures.h"
 
 // All of a running game that a save holds. A new snapshot is a copy of the game as it is now.
 struct Game_SaveSnapshot {
@@ -27,6 +29,7 @@ struct Game_SaveSnapshot {
     Game_InputState::Permissions permissions = inputState.allowed;
     PendingTransfer transfer = screenState.pendingTransfer;  // a parallel event may save in the frame of one
     MaskLog mask = GetMaskLog();
+    std::optional<SavedMeasures> measures = SavedMeasures();
 };
 
 void WriteSnapshot(SaveDataStream& stream, Game_SaveSnapshot& snapshot);

@@ -18,7 +18,6 @@ void SetFrameSkipOf(Game_System& system, int level) {
 void SetFrameSkip(int level) { SetFrameSkipOf(gameSystem, level); }
 
 void ResetSystemDefaults(Game_System& system) {
-    constexpr int noChoiceMargin = -999;
     const Game_System fresh;
 
     system.fontSize = GameWidth() < 640 ? 12 : GameWidth() < 800 ? 22 : 28;
@@ -29,7 +28,7 @@ void ResetSystemDefaults(Game_System& system) {
     system.textInputX = tenthsOfATile(47);
     system.textInputY = tenthsOfATile(125);
     system.choices.marginX = system.choices.marginY =
-        GameDataHas(dataVersion::choiceMargins) ? fresh.choices.marginX / ScreenScale() : noChoiceMargin;
+        GameDataHas(dataVersion::choiceMargins) ? fresh.choices.marginX / ScreenScale() : ChoiceSettings::noMargin;
     SetFrameSkipOf(system, iniSettings.frameSkip);
     iniSettings.frameSkip = system.frameSkip;
 

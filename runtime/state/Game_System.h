@@ -67,6 +67,7 @@ struct ChoiceSettings {
     uint8_t frameMode = 1;                             // sv14: 0 no frame, 1 one that fades in
     int decisionSound = -1, cursorSound = -1, cancelSound = -1;  // sv17, sv18, sv19
     int cursorBlend = 0;                                         // sv22: 0 alpha, 1 add
+    static constexpr int noMargin = -999;                        // in games that are older than the margins
     int marginX = 14, marginY = 14;                              // sv26, sv27
 };
 

@@ -36,6 +36,7 @@ protected:
     void SetUp() override {
         game.basic.screenWidth = 160;
         game.basic.screenHeight = 128;
+        game.tilesets.push_back(game.tilesets[0]);
         game.changeable.types = {{"Bag", {{"Count", 0}, {"Name", ""}}}};
         AddEvent(0, 3, 9, StartType::ActionKey, {});
         AddEvent(0, 12, 2, StartType::Parallel, {Add(Self(3), 7), Wait(1000)});
@@ -72,6 +73,7 @@ protected:
                 Set(Sys(131), 6),
                 Set(Sys(132), -4),
                 line::AllowKeys{.up = 0, .down = 1, .left = 1, .right = 0, .confirm = 0},
+                line::SwitchTileset{.tileset = 1},
                 line::SetMapTile{.layer = 1, .x = 4, .y = 7, .width = 1, .height = 1, .tileId = firstChipId + 5},
                 line::ChangeTileSetting{firstChipId + 6, TileFlag::Bush},
                 line::SetPartyMember{2, "Hero.png"},
@@ -135,6 +137,8 @@ TEST_P(StoredSaveTest, LoadsWithEveryValueInItsPlace) {
     EXPECT_THAT(Numbers(map.zoom.target[0], map.zoom.target[1], map.zoom.target[2], map.zoom.frames.total,
                         map.zoom.frames.left, map.zoomCenterX, map.zoomCenterY, map.zoomPercent),
                 ElementsAre(64, 32, 180, 46, 40, 9, 5, 111));
+
+    EXPECT_EQ(map.tilesetNumber, GetParam() >= saveVersion::measures);
 
     const Game_Event& event = map.events.at(jumper);
     EXPECT_THAT(Numbers(event.x, event.y, event.realX, event.realY, event.jumpCount, event.jumpPeak, event.altitude,
