@@ -43,6 +43,14 @@ void MaskFields(SaveDataStream& stream, MaskLog& mask) {
     if (stream.version >= saveVersion::mask) Fields(stream, mask);
 }
 
+// The map may be gone since the save. The party then stays, as behind a command that names no map.
+void DropTransferToNowhere() {
+    PendingTransfer& transfer = screenState.pendingTransfer;
+    if (!transfer.requested || transfer.mapId == gameMap.mapId) return;
+    MapData map;
+    if (!LoadMapFile(map, GetDbString(systemDatabase, systemType::maps, transfer.mapId, 0))) transfer = {};
+}
+
 // Drops what was loaded for the old game, and takes up the settings of the new one.
 void ResetGameState() {
     DeleteAllCachedGraphics();
@@ -99,6 +107,7 @@ void ResumeSnapshot(Game_SaveSnapshot snapshot) {
     screenState.pendingTransfer = snapshot.transfer;
 
     FitToUpdatedGame(snapshot.measures);
+    DropTransferToNowhere();
     ResetGameState();
     RestorePictures(std::move(snapshot.pictures));
     RestoreMaskScreens(std::move(snapshot.mask));

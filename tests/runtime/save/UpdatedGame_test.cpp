@@ -7,6 +7,7 @@
 #include "Game_Player.h"
 #include "Game_ScreenState.h"
 #include "Game_System.h"
+#include "Game_Variables.h"
 #include "Program.h"
 #include "ProgramTest.h"
 #include "SaveGame.h"
@@ -20,6 +21,7 @@ namespace {
 
 using namespace script;
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 class UpdatedGameTest : public ProgramTest {
 protected:
@@ -165,6 +167,20 @@ TEST_F(UpdatedGameTest, TileSetsAndSheetsMayHaveNewNamesAndSettings) {
         game = old;
         game.commonEvents.pop_back();
     }
+}
+
+TEST_F(UpdatedGameTest, ATransferToAMapThatIsGoneIsLeftOut) {
+    AddOpening({Set(V(0), 1), Transfer(1, 3, 3), Set(V(1), 5)});
+    game.commonEvents.push_back({.trigger = CommonEventTrigger::AlwaysParallel,
+                                 .commands = Script{If(V(0), Is::Equal, 1, {Set(V(0), 2), line::Save{.file = name}})}});
+    Update([&] {
+        game.maps.pop_back();
+        std::filesystem::remove("Data/Maps/Sand.mps");
+    });
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("Sand.mps")));
+    ASSERT_TRUE(Frames(5));
+    EXPECT_EQ(gameMap.mapId, 0);
+    EXPECT_EQ(ReadVariable(V(1)), 5);
 }
 
 }  // namespace
