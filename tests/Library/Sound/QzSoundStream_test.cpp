@@ -96,6 +96,18 @@ TEST_F(SoundStreamTest, SeeksStopsAndGoesOn) {
     EXPECT_TRUE(Hears(Stretches({{0, 1000}})));
 }
 
+TEST_F(SoundStreamTest, OneThatLiesInTheRingWholeGoesOnWhereItStoppedInALoopToo) {
+    const int sound = LoadStream(900);
+    PlaySoundHandle(sound, SoundPlayType::Once);
+    EXPECT_TRUE(Hears(Stretches({{0, 300}})));
+    StopSoundHandle(sound);
+    PlaySoundHandle(sound, SoundPlayType::Loop, false);
+    EXPECT_TRUE(Hears(Stretches({{300, 900}, {0, 900}, {0, 400}})));
+    StopSoundHandle(sound);
+    PlaySoundHandle(sound, SoundPlayType::Once, false);
+    EXPECT_TRUE(Hears(Stretches({{400, 900}}, 100)));
+}
+
 TEST_F(SoundStreamTest, AStopAtTheLoopsEndLetsThePassFinish) {
     const int sound = LoadStream(16000);
     SetSoundHandleLoopPoint(2000, sound);

@@ -39,10 +39,12 @@ bool PrepareStreamSoundBuffer(SoundHandle& sound, SoundPlayType playType, bool f
     // What follows the last sample in the ring was chosen by the former play type.
     const bool endIsWrong = stream.playedThrough && HasLoopBit(playType) != HasLoopBit(stream.playType);
     const bool mustGoBack = fromStart && (stream.place.playPosition != 0 || stream.playedThrough);
-    if (endIsWrong || mustGoBack) {
+    if (mustGoBack) {
         stream.place = {};
-        stream.playedThrough = false;
+    } else if (endIsWrong) {
+        DropFill(stream);
     }
+    if (mustGoBack || endIsWrong) stream.playedThrough = false;
     stream.playType = playType;
     stream.stopAtEnd = false;
     PrepareStreamSound(sound);
