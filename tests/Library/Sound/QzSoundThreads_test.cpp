@@ -57,4 +57,18 @@ TEST_F(SoundThreadsTest, TheThreadCarriesAStreamToItsEndWhileOthersLoad) {
     EXPECT_EQ(FindHandleRecord(damaged), nullptr);
 }
 
+TEST_F(SoundThreadsTest, NobodyWaitsForASoundThatPlayedAlready) {
+    const std::jthread device = StartDevice(80, std::chrono::milliseconds(1));
+    for (const SoundDataType type : {SoundDataType::Decoded, SoundDataType::Image}) {
+        const int sound = LoadRamp(30000, type);
+        PlaySoundHandle(sound, SoundPlayType::Loop);
+        std::jthread end([=] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(500));
+            StopSoundHandle(sound);
+        });
+        PlaySoundHandle(sound, SoundPlayType::Wait, false);
+        EXPECT_EQ(CheckSoundHandlePlaying(sound), 1);
+    }
+}
+
 }  // namespace

@@ -27,9 +27,10 @@ int AskCurrentBuffer(int handle, Query query) {
     });
 }
 
+// 1 when every buffer plays already, and may not begin anew.
 int PlayNormalSound(SoundHandle& sound, SoundPlayType playType, bool fromStart) {
     const int prepared = PrepareNextSoundBuffer(sound, fromStart);
-    if (prepared != 0) return std::min(prepared, 0);
+    if (prepared != 0) return prepared;
     return PlaySoundBuffer(sound.buffers[sound.currentBuffer], playType == SoundPlayType::Loop);
 }
 
@@ -58,7 +59,7 @@ int PlaySoundHandle(int handle, SoundPlayType playType, bool fromStart) {
         AddToPlayList(sound);
         return sound.stream ? PlayStreamSound(sound, playType, fromStart) : PlayNormalSound(sound, playType, fromStart);
     });
-    if (result < 0 || playType != SoundPlayType::Wait) return result;
+    if (result != 0 || playType != SoundPlayType::Wait) return std::min(result, 0);
     while (PumpWindowMessagesUnlocked() == 0 && CheckSoundHandlePlaying(handle) == 1) SleepLibThread(1);
     return 0;
 }
