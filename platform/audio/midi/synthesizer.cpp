@@ -4,6 +4,8 @@
 #include <fluidsynth.h>
 #include <unistd.h>
 
+#include <algorithm>
+
 namespace win {
 
 namespace {
@@ -12,7 +14,8 @@ namespace {
 constexpr const char* soundFonts[] = {"/usr/share/sounds/sf2/TimGM6mb.sf2", "/usr/share/sounds/sf2/default-GM.sf2",
                                       "/usr/share/soundfonts/default.sf2"};
 
-constexpr double gain = 0.5;    // leaves room for a full orchestra
+constexpr double gain = 0.5;  // leaves room for a full orchestra
+constexpr int highestRate = 96000;
 constexpr int deviceId = 0x10;  // that songs name in their system exclusive messages
 constexpr int allChannels = -1;
 constexpr int drumBank = 128;
@@ -81,7 +84,9 @@ std::unique_ptr<Synthesizer> Synthesizer::Load(int rate) {
     std::unique_ptr<Synthesizer> made(new Synthesizer);
     fluid_settings_t* settings = made->settings_ = fluid.new_fluid_settings();
     if (!settings) return nullptr;
-    fluid.fluid_settings_setnum(settings, "synth.sample-rate", rate);
+    const int ownRate = std::min(rate, highestRate);
+    made->step_ = StepBetween(ownRate, rate);
+    fluid.fluid_settings_setnum(settings, "synth.sample-rate", ownRate);
     fluid.fluid_settings_setnum(settings, "synth.gain", gain);
     fluid.fluid_settings_setint(settings, "synth.device-id", deviceId);
     fluid.fluid_settings_setint(settings, "synth.lock-memory", false);
@@ -153,7 +158,15 @@ void Synthesizer::Strike(int channel, int key, int velocity, int keyShift) {
 }
 
 void Synthesizer::Render(std::span<StereoFrame> block) {
-    fluid.fluid_synth_write_float(synth_, static_cast<int>(block.size()), block.data(), 0, 2, block.data(), 1, 2);
+    const auto render = [&](std::span<StereoFrame> frames) {
+        fluid.fluid_synth_write_float(synth_, static_cast<int>(frames.size()), frames.data(), 0, 2, frames.data(), 1,
+                                      2);
+    };
+    if (step_ == oneFrame) return render(block);
+    std::vector<StereoFrame> own(converter_.FramesNeeded(step_, std::ssize(block)));
+    render(own);
+    auto next = own.begin();
+    for (StereoFrame& frame : block) frame = converter_.Next(step_, [&] { return *next++; });
 }
 
 }  // namespace win

@@ -3,7 +3,7 @@
 #include <array>
 
 #include "midi_file.h"
-#include "speaker.h"
+#include "rate_converter.h"
 
 struct _fluid_hashtable_t;
 struct _fluid_synth_t;
@@ -34,6 +34,8 @@ private:
     _fluid_hashtable_t* settings_ = nullptr;
     _fluid_synth_t* synth_ = nullptr;
     std::array<std::array<int, keyCount>, channelCount> struckKeys_{};  // the key that sounds for each one of the song
+    int64_t step_ = oneFrame;                                           // shorter where the card is too fast for it
+    RateConverter<StereoFrame> converter_;
 };
 
 }  // namespace win

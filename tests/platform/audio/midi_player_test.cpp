@@ -71,6 +71,20 @@ TEST_F(MidiPlayerTest, ANoteReachesTheSoundCardAtItsPitch) {
     }
 }
 
+TEST_F(MidiPlayerTest, ACardOfAnyRateIsInTune) {
+    for (const int times : {1, 2, 4}) {  // the usual rate
+        win::testing::SetSoundCard({.rate = times * cardRate});
+        ASSERT_EQ(GGS4OpenDevice(), 0);
+        Add(File({Flute() + Note(69, 120)}));
+        GGS4Play(0, 1, 0, 0, 0);
+        const Frames heard = win::testing::HearSoundCard(times * cardRate / 5);
+        Frames atUsualRate;
+        for (size_t frame = 0; frame < heard.size(); frame += times) atUsualRate.push_back(heard[frame]);
+        EXPECT_EQ(StrongestKey(atUsualRate), 69) << times;
+        GGS4CloseDevice();
+    }
+}
+
 TEST_F(MidiPlayerTest, KeepsTimeThroughTemposSeeksAndLoops) {
     OpenByHand();
     Add(twoNotes, 7);
