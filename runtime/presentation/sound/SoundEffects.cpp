@@ -60,8 +60,8 @@ void DropEndedEffects() {
 
 void QueueSoundEffect(int row, int delay, int channel) {
     constexpr SoundType type = SoundType::Se;
-    if (gameSystem.seVolumePercent <= 0) return;
     if (row == noSoundRow && delay <= 0) return StopSoundEffects(channel);
+    if (row != noSoundRow && gameSystem.seVolumePercent <= 0) return;
     if (soundManager.seQueue.size() >= maxQueuedEffects) return;
     QueuedSoundEffect effect{.delay = std::max(delay, 0), .channel = channel, .stopRequest = row == noSoundRow};
     if (!effect.stopRequest) {

@@ -61,6 +61,7 @@ TEST_F(SoundEffectsTest, StopByChannel) {
     EXPECT_THAT(HearFrames(1), ElementsAre(111));
     StopSoundEffects(0);
     EXPECT_THAT(HearFrames(1), ElementsAre(100));
+    gameSystem.seVolumePercent = 0;  // the player mutes what plays
     PlaySoundCommand(se, noSoundRow);
     EXPECT_THAT(HearFrames(1), ElementsAre(0));
     EXPECT_TRUE(soundManager.seQueue.empty());
