@@ -41,13 +41,15 @@ void StartDueEffects() {
     }
 }
 
+bool HasEnded(const QueuedSoundEffect& effect) {
+    return effect.delay == started && qz::CheckSoundHandlePlaying(effect.handle) != 1;
+}
+
 // Channel 0 plays the row's own sound and unloads it afterwards. Other channels play a duplicate, and the row's sound
 // stays loaded for the next time.
-void DropEndedEffects() {
-    const auto hasEnded = [](const QueuedSoundEffect& effect) {
-        return effect.delay == started && qz::CheckSoundHandlePlaying(effect.handle) != 1;
-    };
-    for (const QueuedSoundEffect& effect : TakeEffects(hasEnded)) {
+template <class IsOver>
+void DropEffects(IsOver isOver) {
+    for (const QueuedSoundEffect& effect : TakeEffects(isOver)) {
         if (effect.channel == ownChannel) {
             UnloadSoundHandle(effect.handle);
         } else {
@@ -87,8 +89,13 @@ void StopSoundEffects(int channel) {
 
 void UpdateSoundEffects() {
     StartDueEffects();
-    DropEndedEffects();
+    DropEffects(HasEnded);
     for (QueuedSoundEffect& effect : soundManager.seQueue) {
         if (effect.delay > 0) effect.delay = std::max(effect.delay - FrameUnit(), 0);
     }
+}
+
+void DropWaitingEffects() {
+    DropEffects([](const QueuedSoundEffect& effect) { return effect.delay > 0 && !effect.stopRequest; });
+    for (QueuedSoundEffect& effect : soundManager.seQueue) effect.delay = std::min(effect.delay, 0);
 }

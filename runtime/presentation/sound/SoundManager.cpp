@@ -116,6 +116,7 @@ void UpdateSounds() {
 }
 
 void RestartSavedSoundTracks() {
+    DropWaitingEffects();
     StopSoundTracks();
     RestartSavedTrack(SoundType::Bgm);
     RestartSavedTrack(SoundType::Bgs);

@@ -89,7 +89,8 @@ void UpdateSounds();         // once in every updated frame
 
 // Stops the music and the ambience at once. A load calls it before `gameSystem` is replaced.
 void StopSoundTracks();
-// Starts the music and the ambience that a loaded `gameSystem` names, by a row or by a file.
+// Starts the music and the ambience that a loaded `gameSystem` names, by a row or by a file. Effects that still wait
+// are dropped: they belong to the game before.
 void RestartSavedSoundTracks();
 
 // For events, maps and windows.

@@ -64,6 +64,7 @@ void PlayTrack(SoundType type, int row, const TrackStart& start);
 void UpdateTrack(SoundType type);
 void QueueSoundEffect(int row, int delay, int channel);
 void UpdateSoundEffects();
+void DropWaitingEffects();  // and stops at once those that a stop waits for
 
 // Takes the current sound of a track to another volume and tempo, over a fade. A volume of 0 stands for 100, as in a
 // row.

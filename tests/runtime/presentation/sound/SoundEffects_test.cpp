@@ -67,6 +67,19 @@ TEST_F(SoundEffectsTest, StopByChannel) {
     EXPECT_TRUE(soundManager.seQueue.empty());
 }
 
+TEST_F(SoundEffectsTest, ALoadedGameHearsNoneThatTheOldOneWasWaitingFor) {
+    const int one = AddEffect(1, 99), ten = AddEffect(10, 2), hundred = AddEffect(100, 2);
+    PlaySoundCommand(se, one, 0, 0, 4);
+    PlaySoundCommand(se, noSoundRow, 8, 0, 4);
+    PlaySoundCommand(se, hundred, 3, 0, 0);
+    PlaySoundCommand(se, hundred, 4);
+    EXPECT_THAT(HearFrames(2), ElementsAre(1, 1));
+    PlaySoundCommand(se, ten);  // the answer to the choice that loads
+    RestartSavedSoundTracks();
+    EXPECT_THAT(HearFrames(10), ElementsAre(10, 10, 0, 0, 0, 0, 0, 0, 0, 0));
+    EXPECT_TRUE(soundManager.seQueue.empty());
+}
+
 TEST_F(SoundEffectsTest, TakeVolumeAndTempoFromTheRowAndTheSetting) {
     const int row = AddRow(se, Ramp("a.wav"), 80, 150);
     gameSystem.seVolumePercent = 50;
