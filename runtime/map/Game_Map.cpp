@@ -8,6 +8,7 @@
 #include "InterpreterClients.h"
 #include "RunState.h"
 #include "SoundManager.h"
+#include "SoundRows.h"
 #include "Strings.h"
 
 Game_Map gameMap;
@@ -70,7 +71,10 @@ void PlayTrackOfMap(int mapId, SoundType type, MapItem rowItem, MapItem textItem
         if (spareRow != nothingToPlay) PlaySoundCommand(type, spareRow);
         soundManager.Track(type).rowVolume = soundManager.fileSoundVolume;
     } else if (row >= noSoundRow) {
+        const bool goesOn = type == SoundType::Bgm && row >= 0 && row == gameSystem.currentBgmId;
         PlaySoundCommand(type, row);
+        // Scenes that turn the music down leave it to the next map to bring it back. Ambience keeps what it has.
+        if (goesOn) soundManager.bgm.rowVolume = RowPercent(type, row, SoundItem::Volume);
     }
     RefreshTrackVolume(type);
 }

@@ -4,36 +4,62 @@
 
 namespace {
 
-using MapMusicTest = SoundManagerTest;
+class MapMusicTest : public SoundManagerTest {
+protected:
+    static constexpr int stop = -1, keep = -2, byFile = -3;
+
+    // Onto a new map. `file` is what it names by file.
+    void Enter(int musicRow, int ambienceRow, const std::string& file) {
+        ASSERT_TRUE(TextMap(1, 1).Store(++mapId_));
+        SetDbNumber(systemDatabase, systemType::maps, mapId_, 1, musicRow);
+        SetDbNumber(systemDatabase, systemType::maps, mapId_, 2, ambienceRow);
+        SetDbString(systemDatabase, systemType::maps, mapId_, 5, file);
+        SetDbString(systemDatabase, systemType::maps, mapId_, 6, file);
+        ASSERT_TRUE(TransferMap(mapId_, 0, 0));
+        Update(10);
+    }
+
+private:
+    int mapId_ = -1;
+};
 
 TEST_F(MapMusicTest, ATransferStartsKeepsOrStopsMusicAndAmbience) {
     const int theme = AddRow(bgm, Ramp("Theme.wav"), 60);
     const std::string rain = Ramp("Rain.wav") + "\n40\n100";
     RestartSoundManager();
-    const auto transfer = [&](int mapId, int musicRow, int ambienceRow) {
-        ASSERT_TRUE(TextMap(1, 1).Store(mapId));
-        SetDbNumber(systemDatabase, systemType::maps, mapId, 1, musicRow);
-        SetDbNumber(systemDatabase, systemType::maps, mapId, 2, ambienceRow);
-        SetDbString(systemDatabase, systemType::maps, mapId, 6, rain);
-        ASSERT_TRUE(TransferMap(mapId, 0, 0));
-        Update(10);
-    };
-    constexpr int stop = -1, keep = -2, byFile = -3;
 
     gameSystem.bgmVolumePercent = 50;
-    transfer(0, theme, byFile);
+    Enter(theme, byFile, rain);
     EXPECT_EQ(gameSystem.currentBgmId, theme);
     EXPECT_EQ(soundManager.bgm.volume, 30);
     EXPECT_EQ(soundManager.bgs.volume, 40);
     const int rainHandle = soundManager.bgs.currentHandle;
 
-    transfer(1, keep, byFile);
+    Enter(keep, byFile, rain);
     EXPECT_EQ(gameSystem.currentBgmId, theme);
     EXPECT_EQ(soundManager.bgs.currentHandle, rainHandle);
     EXPECT_FALSE(IsSilent());
 
-    transfer(2, stop, stop);
+    Enter(stop, stop, "");
     EXPECT_TRUE(IsSilent());
+}
+
+TEST_F(MapMusicTest, MusicThatASceneTurnedDownIsBackOnTheNextMap) {
+    Write("Data/song.mid", "MThd");
+    for (const std::string& file : {Ramp("theme.wav"), std::string("song.mid")}) {
+        const int music = AddRow(bgm, file, 80), ambience = AddRow(bgs, "theme.wav");
+        RestartSoundManager();
+        Enter(music, ambience, "");
+        const int handle = soundManager.bgm.currentHandle;
+        SetTrackVolume(bgm, 10);
+        SetTrackVolume(bgs, 20);
+        Enter(keep, keep, "");
+        EXPECT_EQ(soundManager.bgm.volume, 10);
+        Enter(music, ambience, "");
+        EXPECT_EQ(soundManager.bgm.volume, 80);
+        EXPECT_EQ(soundManager.bgm.currentHandle, handle) << "it goes on";
+        EXPECT_EQ(soundManager.bgs.volume, 20);
+    }
 }
 
 }  // namespace
