@@ -12,8 +12,6 @@
 
 namespace {
 
-std::map<std::string, int>& NameHandles(SoundType type) { return soundManager.nameHandles[type == SoundType::Se]; }
-
 template <class Map>
 typename Map::mapped_type FindOrZero(const Map& map, const typename Map::key_type& key) {
     const auto found = map.find(key);
@@ -129,7 +127,9 @@ void EraseHandle(Map& map, int handle) {
 }  // namespace
 
 int FindRowHandle(SoundType type, int row) { return FindOrZero(soundManager.List(type).handleById, row); }
-int FindFileHandle(SoundType type, const std::string& name) { return FindOrZero(NameHandles(type), name); }
+int FindFileHandle(SoundType type, const std::string& name) {
+    return FindOrZero(soundManager.List(type).handleByFile, name);
+}
 LoadedSound FindLoadedSound(int handle) { return FindOrZero(soundManager.loaded, handle); }
 
 void ScanOggLoopPoints(LoadedSound& sound, std::span<const uint8_t> image) {
@@ -180,11 +180,11 @@ void LoadSoundFile(SoundType type, int row, const std::string& name) {
     if (!image) return;
     if (isMusic && IsMidiName(name)) return AddMidiSong(row, *image);
     const int handle = CreateSound(type, name, *image);
-    if (handle != 0) NameHandles(type)[name] = handle;
+    if (handle != 0) soundManager.List(type).handleByFile[name] = handle;
 }
 
 void ForgetFileName(int handle) {
-    for (auto& names : soundManager.nameHandles) EraseHandle(names, handle);
+    for (SoundList& list : soundManager.lists) EraseHandle(list.handleByFile, handle);
 }
 
 void DeleteSound(int handle) {

@@ -134,10 +134,7 @@ int PlaySoundFile(SoundType type, int fade, int loopMs, int volume, int tempo, i
     soundManager.fileSoundVolume = volume;
     const auto sound = ReadFileSound(text, {.volume = volume, .tempo = tempo, .loopMs = loopMs});
     if (!sound) return noSoundRow;
-    if (startMs != 0) {
-        DeleteSound(FindFileHandle(SoundType::Bgm, sound->name));
-        DeleteSound(FindFileHandle(SoundType::Se, sound->name));
-    }
+    if (startMs != 0) DeleteSound(FindFileHandle(type, sound->name));
     if (IsCurrentFile(type, sound->name)) {
         AdjustTrack(type, fade, sound->volume, sound->tempo, startMs);
         return nothingToPlay;

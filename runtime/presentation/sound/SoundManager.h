@@ -18,8 +18,9 @@ inline constexpr int allSoundChannels = -1;
 
 // The sounds of one type that are loaded.
 struct SoundList {
-    std::map<int, int> handleById;  // by row
-    int spareRowCursor = 0;         // which of the spare rows is written next
+    std::map<int, int> handleById;            // by row
+    std::map<std::string, int> handleByFile;  // those that were named by a file
+    int spareRowCursor = 0;                   // which of the spare rows is written next
 };
 
 // The music or the ambience: one sound that plays, and the one before it while that fades out.
@@ -55,8 +56,7 @@ enum class MidiRow { Prepared, Missing };
 
 struct Game_SoundManager {
     std::array<SoundList, soundTypeCount> lists;
-    std::map<int, LoadedSound> loaded;                      // by handle
-    std::array<std::map<std::string, int>, 2> nameHandles;  // by file name: of both tracks, and of the effects
+    std::map<int, LoadedSound> loaded;  // by handle
     SoundTrack bgm, bgs;
     std::vector<QueuedSoundEffect> seQueue;
     int fileSoundVolume = 0;  // as given with the last sound that was named by a file

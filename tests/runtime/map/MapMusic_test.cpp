@@ -62,4 +62,14 @@ TEST_F(MapMusicTest, MusicThatASceneTurnedDownIsBackOnTheNextMap) {
     }
 }
 
+TEST_F(MapMusicTest, OneFileIsMusicHereAndAmbienceThere) {
+    const std::string wind = Ramp("wind.wav");
+    const std::pair<int, int> maps[] = {{stop, byFile}, {byFile, stop}, {stop, byFile}, {byFile, byFile}};
+    for (const auto& [music, ambience] : maps) {
+        Enter(music, ambience, wind);
+        EXPECT_EQ(VolumeOf(soundManager.bgm.currentHandle), music == byFile ? 250 : -1);
+        EXPECT_EQ(VolumeOf(soundManager.bgs.currentHandle), ambience == byFile ? 250 : -1);
+    }
+}
+
 }  // namespace
