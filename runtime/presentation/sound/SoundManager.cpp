@@ -32,11 +32,11 @@ std::optional<FileSound> ReadFileSound(std::string_view source, FileSound sound)
     return sound;
 }
 
-bool IsCurrentFile(SoundType type, const std::string& name) {
-    if (type == SoundType::Se) return false;
-    if (type == SoundType::Bgm && soundManager.currentBgmIsMidi) return name == gameSystem.bgmFileName;
-    const int handle = FindFileHandle(type, name);
-    return handle != 0 && handle == soundManager.Track(type).currentHandle;
+// Whether the file plays already, by its name or by its row, and goes on.
+bool IsCurrentFile(SoundType type, const std::string& name, int startMs) {
+    if (type == SoundType::Se || name != Saved(type).fileName) return false;
+    if (type == SoundType::Bgm && soundManager.currentBgmIsMidi) return true;
+    return startMs == 0 && soundManager.Track(type).currentHandle != 0;
 }
 
 // Only the spare row that was written last keeps its file name.
@@ -135,11 +135,16 @@ int PlaySoundFile(SoundType type, int fade, int loopMs, int volume, int tempo, i
     const auto sound = ReadFileSound(text, {.volume = volume, .tempo = tempo, .loopMs = loopMs});
     if (!sound) return noSoundRow;
     if (startMs != 0) DeleteSound(FindFileHandle(type, sound->name));
-    if (IsCurrentFile(type, sound->name)) {
+    const int row = RegularRowCount(type) + soundManager.List(type).spareRowCursor;
+    if (IsCurrentFile(type, sound->name, startMs)) {
         AdjustTrack(type, fade, sound->volume, sound->tempo, startMs);
+        // It counts as played by its file from now on, so that its row gives it back its own volume and tempo.
+        if (soundManager.Track(type).currentHandle != 0 && Saved(type).id < RegularRowCount(type)) {
+            Saved(type).id = row;
+            WriteSpareRow(type, row, *sound);
+        }
         return nothingToPlay;
     }
-    const int row = RegularRowCount(type) + soundManager.List(type).spareRowCursor;
     LoadSoundFile(type, row, sound->name);
     WriteSpareRow(type, row, *sound);
     return row;

@@ -148,12 +148,16 @@ void StartLoadedRow(SoundType type, int row, const TrackStart& start) {
     SoundTrack& track = soundManager.Track(type);
     track.rowVolume = start.volume.value_or(RowPercent(type, row, SoundItem::Volume));
     const int volume = ScaleBySetting(type, track.rowVolume);
-    StartCrossFade(track, handle, isMusic ? volume : std::max(volume, 1), start.fade);
+    const bool goesOn = handle == track.currentHandle;
+    if (goesOn) {
+        FadeCurrentSoundTo(track, volume, start.fade);
+    } else {
+        StartCrossFade(track, handle, isMusic ? volume : std::max(volume, 1), start.fade);
+    }
     const int loopMs = RowNumber(type, row, SoundItem::LoopPoint);
     SetLoop(type, handle, loopMs);
     SetTrackTempo(type, RowNumber(type, row, SoundItem::Tempo));
 
-    const bool goesOn = isMusic && handle == track.fadingHandle;
     if (!goesOn) SetSoundVolume(handle, track.startVolume);
     if (start.startMs > 0) {
         PlayHandleFrom(handle, start.startMs);

@@ -21,6 +21,11 @@ protected:
         return testing::AssertionResult(steps == expected) << "they are " << testing::PrintToString(steps);
     }
 };
+        auto stream = SaveDataStream::Reader(save);
+        ASSERT_TRUE(ReadSystemSave(stream, gameSystem));
+        RestartSavedSoundTracks();
+    }
+};
 
 TEST_F(SoundTracksTest, CrossFadesStepByStep) {
     for (const SoundType type : {bgm, bgs}) {
@@ -142,6 +147,19 @@ TEST_F(SoundTracksTest, PlaysFilesThroughTheSpareRows) {
     EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("Cannot locate sound file [Data/missing.wav]")));
     Update(2);
     EXPECT_TRUE(IsSilent());
+}
+
+TEST_F(SoundTracksTest, AFileThatItsRowPlaysOnlyChanges) {
+    for (const SoundType type : {bgm, bgs}) {
+        PlaySoundCommand(type, AddRow(type, Ramp("a.wav")));
+        const int handle = soundManager.Track(type).currentHandle;
+        HandOutput::Hear(800);
+        EXPECT_EQ(PlaySoundFile(type, 1, 0, 40, 100, 0, "a.wav"), nothingToPlay);
+        EXPECT_TRUE(Fades(0, handle, {{-1, 250}, {-1, 175}, {-1, 100}}));
+        PlaySoundCommand(type, 0, 1);
+        EXPECT_TRUE(Fades(0, handle, {{-1, 100}, {-1, 175}, {-1, 250}})) << "its row brings it back";
+        EXPECT_EQ(GetTrackPosition(type), 100) << "it never began anew";
+    }
 }
 
 TEST_F(SoundTracksTest, MidiFadesPausesAndGivesWay) {
