@@ -60,16 +60,27 @@ void WriteSpareRow(SoundType type, int row, const FileSound& sound) {
     list.spareRowCursor = (list.spareRowCursor + 1) % spareSoundRows;
 }
 
+// The track of a game whose sound is off. A save still knows it, for a day when the setting is another, and scripts
+// read its volume and its tempo to set them again.
+void KeepUnheardTrack(SoundType type, int row) {
+    if (row < noSoundRow || row == Saved(type).id) return;
+    Saved(type).id = row;
+    Saved(type).fileName.clear();
+    if (row == noSoundRow) return;
+    Saved(type).fileName = RowFileName(type, row);
+    SoundTrack& track = soundManager.Track(type);
+    track.rowVolume = RowPercent(type, row, SoundItem::Volume);
+    track.tempo = RowPercent(type, row, SoundItem::Tempo);
+    Saved(type).params = {track.rowVolume, track.tempo, RowNumber(type, row, SoundItem::LoopPoint)};
+}
+
 void PlayRow(SoundType type, int id, const TrackStart& start, int channel) {
     constexpr int noRowIn16Bits = 65535;  // scripts that keep rows in 16 bits stop the music with it
+    const int row = id == noRowIn16Bits ? noSoundRow : id;
     if (!IsSoundTypeOn(type)) {
-        if (type == SoundType::Se || id < noSoundRow || id == Saved(type).id) return;
-        // A save still knows the track, for a day when the setting is another.
-        Saved(type).id = id;
-        Saved(type).params.setByEvent = false;
+        if (type != SoundType::Se) KeepUnheardTrack(type, row);
         return;
     }
-    const int row = id == noRowIn16Bits ? noSoundRow : id;
     PrepareSoundTables();
     type == SoundType::Se ? QueueSoundEffect(row, start.fade, channel) : PlayTrack(type, row, start);
 }

@@ -115,7 +115,7 @@ void StartMidi(int row, const TrackStart& start) {
     track.rowVolume = start.volume.value_or(RowPercent(type, row, SoundItem::Volume));
     StartCrossFade(track, 0, ScaleBySetting(type, track.rowVolume), start.fade);
     Saved(type).fileName = RowFileName(type, row);
-    Saved(type).params = {.volume = track.rowVolume};
+    Saved(type).params = {.volume = track.rowVolume, .loopPoint = RowNumber(type, row, SoundItem::LoopPoint)};
     if (!midiPlayer) return;
 
     soundManager.midiListKey = MidiKeyOf(row);

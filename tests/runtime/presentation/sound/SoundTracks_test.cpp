@@ -1,5 +1,6 @@
 #include "BasicGameData.h"
 #include "IniSettings.h"
+#include "SaveDataStream.h"
 #include "ScreenMetrics.h"
 #include "SoundManagerTest.h"
 
@@ -20,7 +21,13 @@ protected:
         }
         return testing::AssertionResult(steps == expected) << "they are " << testing::PrintToString(steps);
     }
-};
+
+    static void SaveAndLoad() {
+        auto written = SaveDataStream::Writer();
+        ASSERT_TRUE(WriteSystemSave(written, gameSystem));
+        const std::vector<uint8_t> save = written.TakeBytes();
+        RestartSoundManager();
+        gameSystem = {};
         auto stream = SaveDataStream::Reader(save);
         ASSERT_TRUE(ReadSystemSave(stream, gameSystem));
         RestartSavedSoundTracks();
@@ -215,6 +222,46 @@ TEST_F(SoundTracksTest, SavedTracksPlayAgain) {
         gameSystem.currentBgmId = Game_System::soundPlayedByFile;
         RestartSavedSoundTracks();
         EXPECT_EQ(VolumeOf(soundManager.bgm.currentHandle), 0);
+    }
+}
+
+TEST_F(SoundTracksTest, ASaveMadeWithoutSoundKnowsTheTracks) {
+    Write("Data/song.mid", "MThd"s);
+    const int row = AddRow(bgm, Ramp("row.wav"), 60, 200);
+    const struct {
+        SoundType type;
+        int row;
+        std::string file;
+        int volume, tempo;
+    } cases[] = {
+        {bgm, row, "", 60, 200},
+        {bgm, noSoundRow, Ramp("file.wav") + "\n70\n50", 70, 50},
+        {bgs, noSoundRow, "file.wav\n0\n0\n0", 100, 100},
+        {bgm, noSoundRow, "song.mid\n80\n120\n7", 80, 120},
+    };
+    for (const bool hasSound : {false, true}) {
+        for (const auto& c : cases) {
+            SCOPED_TRACE(c.file);
+            const SoundTrack& track = soundManager.Track(c.type);
+            iniSettings.sound = hasSound ? 3 : 1;
+            c.file.empty() ? PlaySoundCommand(c.type, c.row) : PlayFile(c.type, c.file);
+            EXPECT_EQ(track.rowVolume, c.volume);
+            EXPECT_EQ(track.tempo, c.tempo);
+            const int noted = track.rowVolume;  // by a menu, which turns the music down and up again
+            SetTrackVolume(c.type, 10);
+            SetTrackVolume(c.type, noted);
+
+            iniSettings.sound = 3;
+            TakeMidiCalls();
+            SaveAndLoad();
+            EXPECT_EQ(track.volume, c.volume);
+            EXPECT_EQ(track.tempo, c.tempo);
+            EXPECT_FALSE(Saved(c.type).fileName.empty());
+            EXPECT_THAT(TakeMidiCalls(), HasSubstr(c.file.starts_with("song") ? "0 7" : ""));
+            iniSettings.sound = hasSound ? 3 : 1;
+            PlaySoundCommand(c.type, noSoundRow);
+            EXPECT_EQ(Saved(c.type).fileName, "");
+        }
     }
 }
 
