@@ -63,7 +63,7 @@ int PixelOnMap(const MapAxis& axis, int display) { return axis.OnFirstLap(displa
 
 void StoreVolume(int& field, int32_t percent, SoundType track) {
     field = percent;
-    RefreshTrackVolume(track);
+    FollowPlayersVolume(track);
     if (track == SoundType::Bgm) RefreshMovieVolumes();
 }
 

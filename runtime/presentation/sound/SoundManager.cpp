@@ -124,6 +124,7 @@ void UpdateSounds() {
     UpdateTrack(SoundType::Bgm);
     UpdateTrack(SoundType::Bgs);
     UpdateSoundEffects();
+    ++soundManager.updates;
 }
 
 void RestartSavedSoundTracks() {

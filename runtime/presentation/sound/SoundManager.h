@@ -23,6 +23,12 @@ struct SoundList {
     int spareRowCursor = 0;                   // which of the spare rows is written next
 };
 
+// What a script has asked for last. Many ask for the same in every frame.
+struct LastRequest {
+    int value = 0;
+    int update = -100;  // of soundManager.updates
+};
+
 // The music or the ambience: one sound that plays, and the one before it while that fades out.
 struct SoundTrack {
     int currentHandle = 0;  // 0: none
@@ -34,6 +40,7 @@ struct SoundTrack {
     int fadingVolume = 0;  // where the fading sound comes from
     int rowVolume = 0;     // system variables 95 and 97
     int tempo = 100;       // system variables 96 and 98
+    LastRequest fileFade, ownVolume, playersVolume;
 };
 
 // What is known of a loaded sound. The loop values count samples; 0: the file names none.
@@ -60,6 +67,7 @@ struct Game_SoundManager {
     SoundTrack bgm, bgs;
     std::vector<QueuedSoundEffect> seQueue;
     int fileSoundVolume = 0;  // as given with the last sound that was named by a file
+    int updates = 0;
 
     std::map<int, MidiRow> bgmRowIsMidi;  // the rows that name a MIDI file
     bool tablesPrepared = false;
@@ -107,10 +115,11 @@ int PlaySoundFile(SoundType type, int fade, int loopMs, int volume, int tempo, i
 void PlaySystemSound(int id);  // a row of the effects; nothing when it names no file
 void StopSoundEffects(int channel);
 
-// Ends a track's fade and gives it, with the next update, its `rowVolume` scaled by the player's setting. Called when
-// either of the two has changed.
+// Ends a track's fade and gives it, with the next update, its `rowVolume` scaled by the player's setting.
 void RefreshTrackVolume(SoundType type);
-void SetTrackVolume(SoundType type, int volume);  // sets `rowVolume`, and refreshes the track
+// Both refresh the track, except that a script which sets the same volume in every frame lets a fade go on.
+void SetTrackVolume(SoundType type, int volume);  // sets `rowVolume`
+void FollowPlayersVolume(SoundType type);         // after the setting was written
 void SetTrackTempo(SoundType type, int tempo);    // 0 and less: 100
 
 // In milliseconds of the track's current sound; -1 when it has none.

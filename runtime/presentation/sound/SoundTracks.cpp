@@ -1,4 +1,6 @@
 // The music and the ambience: starting, stopping and cross-fading, with sound handles or through the MIDI player.
+#include <utility>
+
 #include "MidiPlayer.h"
 #include "Numbers.h"
 #include "QzSound.h"
@@ -9,6 +11,13 @@
 namespace {
 
 constexpr int noFade = -1;
+
+// Whether a script sets the same in every frame, or in every second one, as one with a short wait at its end does.
+bool Repeats(LastRequest& last, int value) {
+    constexpr int mostUpdatesBetween = 2;
+    const LastRequest before = std::exchange(last, {value, soundManager.updates});
+    return before.value == value && before.update >= soundManager.updates - mostUpdatesBetween;
+}
 
 bool PlaysMidi(SoundType type) { return type == SoundType::Bgm && soundManager.currentBgmIsMidi; }
 
@@ -61,6 +70,19 @@ void SetMidiVolume(double steps) {
         volume -= (volume - slowerBelow) / 2;
     }
     midiPlayer->GGS4SetMasterVolume(volume);
+}
+
+// Where the track's fade leads, or what it has after the next update when none runs.
+void AimAtRowVolume(SoundType type) {
+    SoundTrack& track = soundManager.Track(type);
+    track.volume = ScaleBySetting(type, track.rowVolume);
+    Saved(type).params.volume = track.rowVolume;
+}
+
+void RefreshUnlessRepeated(SoundType type, LastRequest& last, int value) {
+    const SoundTrack& track = soundManager.Track(type);
+    const bool fades = track.fadeCounter > 0 && track.fadeLength > 1;
+    Repeats(last, value) && fades ? AimAtRowVolume(type) : RefreshTrackVolume(type);
 }
 
 void FadeToSilence(SoundType type, int fade) {
@@ -244,8 +266,11 @@ void PlayTrack(SoundType type, int row, const TrackStart& start) {
 void AdjustTrack(SoundType type, int fade, int volume, int tempo, int startMs) {
     SoundTrack& track = soundManager.Track(type);
     Saved(type).params.volume = track.rowVolume = volume == 0 ? 100 : volume;
-    track.fadingVolume = TruncateToInt(FadingVolume(track));
-    FadeCurrentSoundTo(track, ScaleBySetting(type, track.rowVolume), fade);
+    const int goal = ScaleBySetting(type, track.rowVolume);
+    if (!Repeats(track.fileFade, fade) || goal != track.volume) {
+        track.fadingVolume = TruncateToInt(FadingVolume(track));
+        FadeCurrentSoundTo(track, goal, fade);
+    }
     SetTrackTempo(type, tempo);
     if (type == SoundType::Bgm && startMs != 0) RestartMusicAt(startMs);
 }
@@ -254,14 +279,18 @@ void RefreshTrackVolume(SoundType type) {
     SoundTrack& track = soundManager.Track(type);
     track.fadeCounter = 0;
     track.fadeLength = 1;
-    track.volume = ScaleBySetting(type, track.rowVolume);
-    Saved(type).params.volume = track.rowVolume;
+    AimAtRowVolume(type);
 }
 
 void SetTrackVolume(SoundType type, int volume) {
-    soundManager.Track(type).rowVolume = volume;
+    SoundTrack& track = soundManager.Track(type);
+    track.rowVolume = volume;
     Saved(type).params.setByEvent = true;
-    RefreshTrackVolume(type);
+    RefreshUnlessRepeated(type, track.ownVolume, volume);
+}
+
+void FollowPlayersVolume(SoundType type) {
+    RefreshUnlessRepeated(type, soundManager.Track(type).playersVolume, ScaleBySetting(type, 100));
 }
 
 void SetTrackTempo(SoundType type, int tempo) {
