@@ -121,7 +121,7 @@ struct GraphCreateSettings {
     int channelCount = 0;  // 0: an ordinary picture
     int channelBits = 0;
     int mipLevels = 1;     // -1: down to 1 x 1
-    bool palette = false;  // software only
+    bool palette = false;  // the picture has one; only software keeps it
     BlockFormat block = BlockFormat::None;
     int depthBits = 0;
     int multisampleCount = 0;

@@ -104,6 +104,15 @@ TEST_P(DeviceTextures, EveryFormatKeepsWhatItCan) {
     }
 }
 
+TEST_P(DeviceTextures, KeepTheColorsOfAPaletteUnderAScreenOf16Bits) {
+    ASSERT_TRUE(Start(64, 48, 16));
+    BaseImage picture;
+    CreateBaseImagePal8(1, 1, picture, false);
+    FillBaseImage(picture, 0, 0, 0, 0);
+    picture.format.palette[picture.pixels.get()[0]] = {.blue = 0x56, .green = 0x34, .red = 0x12};
+    EXPECT_EQ(PixelOf({MakeGraphFromBaseImage(picture)}, 0, 0) & 0xFFFFFF, 0x123456u);
+}
+
 TEST_P(DeviceTextures, AreSavedWithAllTheirLevels) {
     ASSERT_TRUE(Start());
     const int graph = Upload({.alphaChannel = true, .mipLevels = -1}, MakeRamps());

@@ -42,7 +42,8 @@ GraphFormat MakeGraphFormat(const GraphCreateSettings& settings) {
     format.channelCount = settings.channelCount;
     format.channelBits = settings.channelBits;
     format.mipLevels = settings.mipLevels;
-    if (settings.blendImage) format.colorBits = 32;
+    // A device has no palettes, and their colours are finer than a screen of 16 bits.
+    if (settings.blendImage || settings.palette) format.colorBits = 32;
     if (format.colorBits == 0) format.colorBits = format.hasAlpha ? 32 : GetScreenColorBits();
     if (settings.renderTarget) {
         format.depthBits = settings.depthBits;
