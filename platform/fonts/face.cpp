@@ -102,7 +102,14 @@ std::span<const CharacterSet> CharacterSets() {
     return sets;
 }
 
+// FreeType unpacks a web font anew for each face, to hundreds of times its size. Windows takes none either.
+static bool IsWebFont(std::span<const FT_Byte> file) {
+    constexpr std::string_view firstLetters = "wOF";  // then F or 2
+    return std::ranges::equal(file.first(std::min(file.size(), firstLetters.size())), firstLetters);
+}
+
 std::vector<std::shared_ptr<Face>> Face::ReadFile(std::span<const FT_Byte> file) {
+    if (IsWebFont(file)) return {};
     const auto copy = std::make_shared<const std::vector<FT_Byte>>(file.begin(), file.end());
     std::vector<std::shared_ptr<Face>> faces;
     for (FT_Long index = 0, count = 1; index < std::min<FT_Long>(count, mostFacesInFile); ++index) {

@@ -18,7 +18,7 @@ public:
     int Em() const { return em_; }  // in pixels
     int ToPixels(int faceUnits) const;
 
-    static constexpr UINT emptyGlyph = 0xFFFF;  // shows nothing and takes no room
+    static constexpr UINT emptyGlyph = 0x7FFFFFFF;  // shows nothing and takes no room
 
     // Glyphs borrowed from other faces get the indices after the face's own. 0 is the glyph for a missing character.
     UINT GlyphOf(char32_t character, char32_t variationSelector = 0);

@@ -84,7 +84,7 @@ void Paint(DibSection& target, int64_t left, int64_t top, int width, int height,
 }
 
 // Gives the number of glyphs, or 0 when they don't fit.
-int WriteGlyphIndices(HDC context, std::u16string_view text, WORD* indices, size_t room) {
+int WriteGlyphIndices(HDC context, std::u16string_view text, UINT* indices, size_t room) {
     const std::lock_guard guard(fontLock);
     Font* font = FontOf(context);
     const std::vector<UINT> glyphs = font ? GlyphsOf(*font, text) : std::vector<UINT>();
@@ -140,7 +140,7 @@ HRESULT ScriptItemize(const char16_t*, int length, int maximumItems, const void*
 }
 
 HRESULT ScriptShape(HDC context, void**, const char16_t* text, int length, int maximumGlyphs, SCRIPT_ANALYSIS*,
-                    WORD* glyphs, WORD*, void*, int* glyphCount) {
+                    UINT* glyphs, WORD*, void*, int* glyphCount) {
     if (MustFail("ScriptShape")) return shapingFailed;
     *glyphCount = WriteGlyphIndices(context, {text, static_cast<size_t>(length)}, glyphs, maximumGlyphs);
     return *glyphCount > 0 ? 0 : shapingFailed;

@@ -19,13 +19,16 @@ struct FontFile {
     std::u16string name = u"Boxes", japaneseName = u"四角";
     std::u16string widerFamily;  // of which `name` is one weight
     int ascent = 12, descent = 4, widest = 16, weight = 400;
+    int emptyGlyphs = 0;          // after the boxes
     int heaviest = 0;             // above 0: a variable font, whose boxes and advances are 8 units wider at this weight
+    bool isWebFont = false;       // in the frame of a WOFF file, though not packed
     std::vector<uint8_t> bitmap;  // rows of 8 pixels above the base line: the first box at size 16
     std::vector<Box> boxes;       // by rising code
     std::vector<Pair> kerning;
 
     std::string Bytes() const {
-        const int glyphs = static_cast<int>(boxes.size()) + 1, pairs = static_cast<int>(kerning.size());
+        const int drawn = static_cast<int>(boxes.size()) + 1, glyphs = drawn + emptyGlyphs,
+                  pairs = static_cast<int>(kerning.size());
         std::string outlines, places = Words({0, 0}), advances = Words({8, 0}), groups, kern;
         for (int number = 1; const auto& [code, left, bottom, right, top, advance] : boxes) {
             const int width = right - left, height = top - bottom;
@@ -35,6 +38,7 @@ struct FontFile {
             advances += Words({advance, left});
             groups += Long(code) + Long(code) + Long(number++);
         }
+        for (int i = 0; i < emptyGlyphs; ++i) places += Words({static_cast<int>(outlines.size() / 2)});
         for (const Pair& pair : kerning) kern += Words({pair.first, pair.second, pair.amount});
         const int nameBytes = 2 * name.size(), japaneseBytes = 2 * japaneseName.size();
         const std::u16string& wider = widerFamily.empty() ? name : widerFamily;
@@ -44,7 +48,7 @@ struct FontFile {
              Words({0, 1, 3, 10, 0, 12, 12, 0}) + Long(16 + groups.size()) + Long(0) + Long(boxes.size()) + groups},
             {"glyf", outlines},
             {"head", Words({1, 0, 0, 0, 0, 0, 0x5F0F, 0x3CF5, 0, 16}) + Zeros(17)},
-            {"hhea", Words({1, 0, ascent, -descent, 0, widest}) + Zeros(11) + Words({glyphs})},
+            {"hhea", Words({1, 0, ascent, -descent, 0, widest}) + Zeros(11) + Words({drawn})},
             {"hmtx", advances},
             {"kern", Words({0, 1, 0, 14 + 6 * pairs, 1, pairs, 0, 0, 0}) + kern},
             {"loca", places},
@@ -77,12 +81,17 @@ struct FontFile {
             tables.push_back({"EBDT", Words({2, 0}) + glyph});
             tables.push_back({"EBLC", Words({2, 0}) + Long(1) + strike + index});
         }
-        std::string directory = Words({1, 0, static_cast<int>(tables.size()), 0, 0, 0}), contents;
+        const int count = static_cast<int>(tables.size());
+        std::string directory = Words({1, 0, count, 0, 0, 0}), webDirectory, contents;
         for (const auto& [tag, table] : tables) {
-            directory += tag + Long(0) + Long(12 + 16 * tables.size() + contents.size()) + Long(table.size());
+            const std::string size = Long(table.size());
+            directory += tag + Long(0) + Long(12 + 16 * count + contents.size()) + size;
+            webDirectory += tag + Long(44 + 20 * count + contents.size()) + size + size + Long(0);
             contents += table + std::string(-table.size() % 4, '\0');
         }
-        return directory + contents;
+        if (!isWebFont) return directory + contents;
+        return "wOFF" + Words({1, 0}) + Long(44 + webDirectory.size() + contents.size()) + Words({count, 0}) +
+               Long(directory.size() + contents.size()) + Zeros(12) + webDirectory + contents;
     }
 
 private:

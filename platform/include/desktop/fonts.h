@@ -6,7 +6,7 @@
 namespace win {
 
 // Copies a font file's bytes, and lets this process list and use its faces until they are removed again. Null for a
-// file without any; `faceCount` gets their number.
+// file without any, and for a packed web font; `faceCount` gets their number.
 HANDLE AddFontMemResourceEx(const void* file, DWORD size, void* reserved, DWORD* faceCount);
 BOOL RemoveFontMemResourceEx(HANDLE fonts);
 
@@ -86,9 +86,10 @@ struct KERNINGPAIR {
 };
 DWORD GetKerningPairsW(HDC context, DWORD count, KERNINGPAIR* pairs);  // gives their number, also for null
 
-// Maps characters to the indices of their glyphs. 0 on failure.
+// Maps characters to the indices of their glyphs. 0 on failure. An index has 32 bits: large faces use up all 16, and
+// glyphs borrowed from other faces come after their own.
 struct GCP_RESULTSW {
-    WORD* lpGlyphs = nullptr;
+    UINT* lpGlyphs = nullptr;
     UINT nGlyphs = 0;  // the room, and then how many there are
 };
 constexpr DWORD GCP_GLYPHSHAPE = 0x10;
@@ -107,7 +108,7 @@ HRESULT ScriptItemize(const char16_t* text, int length, int maximumItems, const 
                       SCRIPT_ITEM* items, int* itemCount);
 // A character and its variation selector give one glyph.
 HRESULT ScriptShape(HDC context, void** cache, const char16_t* text, int length, int maximumGlyphs,
-                    SCRIPT_ANALYSIS* analysis, WORD* glyphs, WORD* clusters, void* attributes, int* glyphCount);
+                    SCRIPT_ANALYSIS* analysis, UINT* glyphs, WORD* clusters, void* attributes, int* glyphCount);
 
 // Text on the bitmap that is selected in the context, whose pixels take the red part of the colours.
 constexpr int TRANSPARENT = 1, OPAQUE = 2;

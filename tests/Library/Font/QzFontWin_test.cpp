@@ -56,6 +56,20 @@ TEST_F(SystemFontTest, ACharacterThatAFaceLacksIsBorrowedFromAGamesFileFirst) {
         << "as wide as each other elsewhere";
 }
 
+// As many as a file can have. The large faces for Chinese, Japanese and Korean have them.
+TEST_F(SystemFontTest, AFaceOf65535GlyphsBorrowsOthers) {
+    file.emptyGlyphs = 0xFFFF - 5;
+    ASSERT_EQ(Add(file.Bytes()), 1);
+    const int font = Create("Boxes");
+    for (const char* text : {"鍵", "𠮟", "葛\U000E0100"}) EXPECT_EQ(MeasureTextByFont(text, -1, font), 16) << text;
+    EXPECT_EQ(MeasureTextByFont("A", -1, font), 6);
+}
+
+TEST_F(SystemFontTest, AWebFontIsNoneOfAGame) {
+    file.isWebFont = true;
+    EXPECT_EQ(Add(file.Bytes()), 0);
+}
+
 TEST_F(SystemFontTest, AFamilyGivesTheWeightThatIsAskedFor) {
     const auto add = [&](const char16_t* name, int weight, int advance) {
         Add(FontFile{.name = name,

@@ -55,7 +55,8 @@ int ShapeVariant(win::HDC context, const GlyphText& text) {
     }
     constexpr int mostItems = 2, mostGlyphs = 22;
     win::SCRIPT_ITEM items[mostItems + 1];
-    win::WORD glyphs[mostGlyphs], attributes[mostGlyphs], clusters[std::size(text.units)];
+    win::UINT glyphs[mostGlyphs];
+    win::WORD attributes[mostGlyphs], clusters[std::size(text.units)];
     void* cache = nullptr;
     int count = 0;
     WinApi().ScriptItemize(text.units, text.length, mostItems, nullptr, nullptr, items, &count);
@@ -63,17 +64,17 @@ int ShapeVariant(win::HDC context, const GlyphText& text) {
                              attributes, &count) < 0) {
         return AddErrorLogTextUtf16(u"Win32API ScriptShape による異体字のグリフインデックスの取得に失敗しました\n");
     }
-    return glyphs[0];
+    return static_cast<int>(glyphs[0]);
 }
 
 // The index of the glyph for a character beyond U+FFFF, or -1.
 int PlaceCharacter(win::HDC context, const GlyphText& text) {
-    win::WORD glyphs[2];
+    win::UINT glyphs[2];
     win::GCP_RESULTSW results{.lpGlyphs = glyphs, .nGlyphs = std::size(glyphs)};
     if (WinGetCharacterPlacement(context, text.units, text.length, 0, &results, win::GCP_GLYPHSHAPE) == 0) {
         return AddErrorLogTextUtf16(u"Win32API GetCharacterPlacement が失敗しました\n");
     }
-    return glyphs[0];
+    return static_cast<int>(glyphs[0]);
 }
 
 GlyphBitmap DrawOnBitmap(const FontHandle& font, TextCharacter character) {
