@@ -39,7 +39,9 @@ Presenter::~Presenter() {
 }
 
 CardCanvas* Presenter::OwnCanvas() const {
-    auto* canvas = IsOwn(window_) ? dynamic_cast<CardCanvas*>(&window_->ClientCanvas()) : nullptr;
+    // The X server may end while the window closes. That ends the process in the middle of it, without a canvas.
+    const bool hasCanvas = IsOwn(window_) && window_->canvas;
+    auto* canvas = hasCanvas ? dynamic_cast<CardCanvas*>(&window_->ClientCanvas()) : nullptr;
     return canvas && canvas->owner == this ? canvas : nullptr;
 }
 
