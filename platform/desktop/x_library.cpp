@@ -1,5 +1,6 @@
 #include "x_library.h"
 
+#include <optional>
 #include <string_view>
 
 namespace win {
@@ -12,11 +13,23 @@ void PassOverXErrors() {
     if (setHandler) setHandler([](Display*, XErrorEvent*) { return 0; });
 }
 
+// Nothing when the window is lost, or not of X.
+static std::optional<XWindowAttributes> AttributesOf(SDL_Window* native) {
+    static const auto get = FunctionOfX<decltype(XGetWindowAttributes)>("XGetWindowAttributes");
+    SDL_SysWMinfo info;
+    XWindowAttributes attributes;
+    if (!IsUnderX(native, info) || !get || !get(info.info.x11.display, info.info.x11.window, &attributes)) return {};
+    return attributes;
+}
+
 void ShowNewSizeBlack(SDL_Window* native, bool black) {
     SDL_SysWMinfo info;
-    if (!IsUnderX(native, info)) return;
+    const auto own = AttributesOf(native);
+    if (!own || !IsUnderX(native, info)) return;
     const auto change = FunctionOfX<decltype(XChangeWindowAttributes)>("XChangeWindowAttributes");
-    XSetWindowAttributes attributes{.background_pixmap = None, .background_pixel = 0xFF000000};  // opaque
+    // The bits that are no colour's make it opaque, if the window has any. How many those are differs.
+    const unsigned long opaque = ~(own->visual->red_mask | own->visual->green_mask | own->visual->blue_mask);
+    XSetWindowAttributes attributes{.background_pixmap = None, .background_pixel = opaque & 0xFFFFFFFF};
     if (change) change(info.info.x11.display, info.info.x11.window, black ? CWBackPixel : CWBackPixmap, &attributes);
 }
 

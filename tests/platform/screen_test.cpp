@@ -58,6 +58,21 @@ TEST(Screen, MayHaveLostTheWindowThatIsAskedFor) {
     EXPECT_FALSE(translate(display, lost, window, 0, 0, &x, &y, &child));
 }
 
+TEST(Screen, OfThirtyBitsShowsWhatSoftwareDraws) {
+    const VirtualScreen screen({"-screen", "0", "640x480x30"});
+    ASSERT_TRUE(screen);
+    const HWND window = MakeWindow();
+    const RECT client{0, 0, 640, 480};
+    const HDC context = GetDC(window);
+    const auto brush = CreateSolidBrush(RGB(255, 128, 0));
+    FillRect(context, &client, brush);
+    DeleteObject(brush);
+    ReleaseDC(window, context);
+    const auto shown = win::testing::ReadWindow(window);
+    ASSERT_FALSE(shown.pixels.empty());
+    EXPECT_EQ(shown.pixels[1000], 0xFFFF8000);
+}
+
 TEST(Screen, IsNotPaintedThroughASoftwareOpenGl) {
     const VirtualScreen screen;
     ASSERT_TRUE(screen);

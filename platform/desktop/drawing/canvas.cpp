@@ -74,8 +74,10 @@ std::unique_ptr<Canvas> MakeCanvas(SDL_Window* window) {
     // Unasked, SDL hands even a window's own pixels on through OpenGL. Other desktops than these have no other way.
     const std::string_view driver = SDL_GetCurrentVideoDriver();
     if (driver == "x11" || driver == "offscreen") SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
-    if (SDL_GetWindowPixelFormat(window) == SDL_PIXELFORMAT_XRGB8888) return MakeSurfaceCanvas(window);
-    return MakeTextureCanvas(window, SDL_RENDERER_SOFTWARE);
+    const Uint32 format = SDL_GetWindowPixelFormat(window);
+    if (format == SDL_PIXELFORMAT_XRGB8888) return MakeSurfaceCanvas(window);
+    // SDL itself can't write the pixels of a screen with 30 bits, but OpenGL can.
+    return MakeTextureCanvas(window, format == SDL_PIXELFORMAT_UNKNOWN ? 0 : SDL_RENDERER_SOFTWARE);
 }
 
 }  // namespace win
