@@ -134,6 +134,7 @@ POINT InRealWindow(const Window& window, POINT onScreen) {
 
 void Arrange(Window& window) {
     SDL_Window* native = window.native;
+    if (IsLost(native)) return;
     const bool wasBare = SDL_GetWindowFlags(native) & (SDL_WINDOW_BORDERLESS | SDL_WINDOW_HIDDEN);
     // A desktop without a window manager doesn't know of full screen, so the window gets the monitor's size as well.
     const Monitor* covered = CoveredMonitor(window);
@@ -200,6 +201,10 @@ void FollowPlace(HWND window) {
     const Uint64 now = SDL_GetTicks64();
     if (!hasNews && (!HasScreen() || now < window->lookedAt + betweenLooks)) return;
     window->lookedAt = now;
+    if (IsLost(window->native)) {
+        PostMessageW(window, WM_CLOSE, 0, 0);  // nobody sees the program any more
+        return;
+    }
 
     // In this order, so that a new size never comes with the state before it.
     const RECT real = RealPlace(window->native);

@@ -58,7 +58,7 @@ void EndWithTerminal() {
 
 Window::~Window() {
     canvas.reset();
-    if (native) SDL_DestroyWindow(native);
+    if (native) DestroyNative(native);
 }
 
 Canvas& Window::ClientCanvas() {
@@ -188,7 +188,7 @@ BOOL ShowWindow(HWND window, int command) {
         SDL_MinimizeWindow(window->native);
         window->state = window->eventState = SIZE_MINIMIZED;
     } else {
-        SDL_ShowWindow(window->native);
+        ShowNative(window->native);
         window->style |= WS_VISIBLE;
         window->needsPaint = true;
         if (command == SW_SHOW) return true;  // a frame that was changed before counts once the window is placed

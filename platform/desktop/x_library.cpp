@@ -33,6 +33,37 @@ void ShowNewSizeBlack(SDL_Window* native, bool black) {
     if (change) change(info.info.x11.display, info.info.x11.window, black ? CWBackPixel : CWBackPixmap, &attributes);
 }
 
+bool IsLost(SDL_Window* native) {
+    SDL_SysWMinfo info;
+    return IsUnderX(native, info) && !AttributesOf(native);
+}
+
+void ShowNative(SDL_Window* native) {
+    constexpr int longestWait = 5000, betweenTries = 500, betweenLooks = 10;  // in milliseconds
+    SDL_SysWMinfo info;
+    if (!IsUnderX(native, info) || SDL_GetWindowFlags(native) & SDL_WINDOW_SHOWN) return SDL_ShowWindow(native);
+    const auto map = FunctionOfX<decltype(XMapRaised)>("XMapRaised");
+    for (int waited = 0; map && waited < longestWait; waited += betweenLooks) {
+        if (waited % betweenTries == 0) map(info.info.x11.display, info.info.x11.window);
+        const auto own = AttributesOf(native);
+        if (!own) return;
+        if (own->map_state != IsUnmapped) return SDL_ShowWindow(native);
+        SDL_Delay(betweenLooks);
+    }
+}
+
+void DestroyNative(SDL_Window* native) {
+    SDL_SysWMinfo info;
+    const auto putBack = FunctionOfX<decltype(XPutBackEvent)>("XPutBackEvent");
+    if (putBack && IsLost(native) && IsUnderX(native, info)) {
+        const auto [display, window] = info.info.x11;
+        XEvent vanished{};
+        vanished.xunmap = {.type = UnmapNotify, .display = display, .event = window, .window = window};
+        putBack(display, &vanished);
+    }
+    SDL_DestroyWindow(native);
+}
+
 bool IsUnderX(SDL_Window* native, SDL_SysWMinfo& info) {
     SDL_VERSION(&info.version);
     return SDL_GetWindowWMInfo(native, &info) && info.subsystem == SDL_SYSWM_X11;
@@ -42,6 +73,9 @@ bool IsUnderX(SDL_Window* native, SDL_SysWMinfo& info) {
 
 void PassOverXErrors() {}
 void ShowNewSizeBlack(SDL_Window*, bool) {}
+bool IsLost(SDL_Window*) { return false; }
+void ShowNative(SDL_Window* native) { SDL_ShowWindow(native); }
+void DestroyNative(SDL_Window* native) { SDL_DestroyWindow(native); }
 
 #endif
 

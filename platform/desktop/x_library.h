@@ -19,6 +19,16 @@ void PassOverXErrors();
 // window keeps its pixels and gains those of what lay beneath, which suits one whose edge is dragged.
 void ShowNewSizeBlack(SDL_Window* native, bool black);
 
+// Whether another program has destroyed the window. SDL doesn't notice, and waits without end when it changes the frame
+// of such a window.
+bool IsLost(SDL_Window* native);
+
+// As the functions of SDL, which wait without end for the window to appear or to vanish. A lost one never does, and a
+// window manager that is just starting may miss that a window asks to be shown. One that hasn't appeared after some
+// seconds is left to do so later.
+void ShowNative(SDL_Window* native);
+void DestroyNative(SDL_Window* native);
+
 #ifdef SDL_VIDEO_DRIVER_X11
 
 // Whether it is a window of X. Then `info` holds its display and number.

@@ -58,6 +58,50 @@ TEST(Screen, MayHaveLostTheWindowThatIsAskedFor) {
     EXPECT_FALSE(translate(display, lost, window, 0, 0, &x, &y, &child));
 }
 
+// Xlib as the layer finds it.
+#define X(function) FunctionOfX<decltype(function)>(#function)
+
+TEST(Screen, MayLoseTheWindowToAnotherProgram) {
+    const VirtualScreen screen;
+    ASSERT_TRUE(screen);
+    const HWND window = MakeWindow();
+    SDL_SysWMinfo info;
+    ASSERT_TRUE(IsUnderX(win::testing::NativeWindow(window), info));
+    const auto [display, number] = info.info.x11;
+    X(XDestroyWindow)(display, number);
+    X(XSync)(display, false);
+    SetWindowLongW(window, GWL_STYLE, static_cast<LONG>(WS_POPUP));
+    SetWindowPos(window, nullptr, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);  // SDL would wait for the window without end
+    for (int tenth = 0; tenth < 100 && IsWindow(window); ++tenth, usleep(100'000)) Pump();
+    EXPECT_FALSE(IsWindow(window));
+}
+
+// One that has just started may pass over what was asked before.
+TEST(Screen, ShowsAWindowAlthoughTheManagerMissedItsWish) {
+    const VirtualScreen screen;
+    ASSERT_TRUE(screen);
+    int ready[2];
+    ASSERT_EQ(pipe(ready), 0);
+    const pid_t manager = fork();
+    if (manager == 0) {
+        Display* display = X(XOpenDisplay)(nullptr);
+        X(XSelectInput)(display, DefaultRootWindow(display), SubstructureRedirectMask);
+        X(XSync)(display, false);
+        if (write(ready[1], "y", 1) != 1) _exit(1);
+        for (int wishes = 0;;) {
+            XEvent event;
+            X(XNextEvent)(display, &event);
+            if (event.type == MapRequest && ++wishes > 1) X(XMapWindow)(display, event.xmaprequest.window);
+        }
+    }
+    char answer = 0;
+    EXPECT_EQ(read(ready[0], &answer, 1), 1);
+    const HWND window = MakeWindow();
+    EXPECT_TRUE(SDL_GetWindowFlags(win::testing::NativeWindow(window)) & SDL_WINDOW_SHOWN);
+    kill(manager, SIGKILL);
+    waitpid(manager, nullptr, 0);
+}
+
 TEST(Screen, OfThirtyBitsShowsWhatSoftwareDraws) {
     const VirtualScreen screen({"-screen", "0", "640x480x30"});
     ASSERT_TRUE(screen);
