@@ -1,8 +1,9 @@
 #include "SaveGame.h"
 
-#include <map>
+#include <algorithm>
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include "BuiltinText.h"
 #include "DataFile.h"
@@ -20,7 +21,13 @@ namespace {
 // A script that saves under ever new names in one frame doesn't pile up copies of the game.
 constexpr size_t mostPendingSaves = 8;
 
-std::map<std::string, Game_SaveSnapshot, std::less<>> pendingSaves;
+// Oldest first, so that a file that two of them name in different ways keeps the newest.
+struct PendingSave {
+    std::string name;
+    Game_SaveSnapshot snapshot;
+};
+std::vector<PendingSave> pendingSaves;
+
 std::optional<std::string> requestedLoad;
 
 struct LastSave {
@@ -29,6 +36,12 @@ struct LastSave {
 } lastSave;
 
 std::string SaveErrorTitle() { return GetBuiltinText(text::saveErrorTitle); }
+
+// Whether the save's name and this one differ in letter case and slashes at most, as those of one file may.
+auto IsNamed(std::string_view name) {
+    const auto folded = [](std::string_view text) { return ReplaceAll(AsciiLowerCase(text), "\\", "/"); };
+    return [folded, wanted = folded(name)](const PendingSave& save) { return folded(save.name) == wanted; };
+}
 
 bool AcceptName(std::string_view name) {
     if (StaysInGameFolder(name)) return true;
@@ -98,7 +111,8 @@ bool SaveGame(std::string_view name) {
     if (!AcceptName(name)) return false;
     ReportUnsavedPictures();
     if (pendingSaves.size() >= mostPendingSaves) WritePendingSaves();
-    pendingSaves.insert_or_assign(std::string(name), Game_SaveSnapshot());
+    std::erase_if(pendingSaves, IsNamed(name));
+    pendingSaves.push_back({std::string(name), Game_SaveSnapshot()});
     lastSave.name = name;
     lookUp();  // watches the memory, since a copy of the game may be large
     return true;
@@ -114,7 +128,9 @@ bool WasLastSaveWritten() {
     return lastSave.written;
 }
 
-bool SaveExists(std::string_view name) { return pendingSaves.contains(name) || GameFileExists(name); }
+bool SaveExists(std::string_view name) {
+    return std::ranges::any_of(pendingSaves, IsNamed(name)) || GameFileExists(name);
+}
 
 bool LoadGame(std::string_view name) {
     WritePendingSaves();

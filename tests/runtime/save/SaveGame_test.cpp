@@ -112,6 +112,20 @@ TEST_F(SaveGameTest, TheOldSaveLoadsWhicheverCallOfASavingFails) {
     EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("outside of the game folder")));
 }
 
+TEST_F(SaveGameTest, AFileThatTwoSavesOfAFrameNameInDifferentWaysHoldsTheNewer) {
+    for (const std::string other : {"save/HERE.SAV", "Save\\Here.sav", "./Save/Here.sav"}) {
+        SCOPED_TRACE(other);
+        for (const auto& [first, second] : {std::pair(name, other), {other, name}}) {
+            WriteVariable(V(0), 5);
+            ASSERT_TRUE(SaveGame(first));
+            WriteVariable(V(0), 6);
+            ASSERT_TRUE(SaveGame(second));
+            ASSERT_TRUE(LoadGame(name));
+            EXPECT_EQ(ReadVariable(V(0)), 6);
+        }
+    }
+}
+
 // As when a drive comes back, or when a program that keeps folders in step has put a copy in its place.
 TEST_F(SaveGameTest, SavesGoOnInAFolderThatWasReplaced) {
     const fs::path before = folder.string() + "-before";
