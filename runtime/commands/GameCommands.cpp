@@ -26,9 +26,7 @@ void ExecLoadCommand(Game_Interpreter& interpreter, const LoadArguments& load) {
     if (!interpreter.isMain) {
         return ReportEventError(GetBuiltinText(text::loadInParallelEvent));
     }
-    const std::string name = SaveName(load.slot, load.file);
-    if (load.file.empty() && SaveExists(name)) gameSystem.saveNumber = load.slot;
-    RequestLoad(name);
+    RequestLoad(SaveName(load.slot, load.file), load.file.empty() ? std::optional(load.slot) : std::nullopt);
     interpreter.WaitFrames(1);
 }
 

@@ -28,7 +28,11 @@ struct PendingSave {
 };
 std::vector<PendingSave> pendingSaves;
 
-std::optional<std::string> requestedLoad;
+struct LoadRequest {
+    std::string name;
+    std::optional<int> slot;
+};
+std::optional<LoadRequest> requestedLoad;
 
 struct LastSave {
     std::string name;
@@ -152,13 +156,15 @@ bool LoadGame(std::string_view name) {
     return false;
 }
 
-void RequestLoad(std::string_view name) { requestedLoad = name; }
+void RequestLoad(std::string_view name, std::optional<int> slot) { requestedLoad = {std::string(name), slot}; }
 void CancelLoadRequest() { requestedLoad.reset(); }
 bool IsLoadRequested() { return requestedLoad.has_value(); }
 
 bool ServeLoadRequest() {
     if (!requestedLoad) return false;
-    const bool loaded = LoadGame(*std::exchange(requestedLoad, std::nullopt));
+    const LoadRequest request = *std::exchange(requestedLoad, std::nullopt);
+    const bool loaded = LoadGame(request.name);
+    if (loaded && request.slot) gameSystem.saveNumber = *request.slot;
     gameSystem.loadResult = loaded;
     return loaded;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -21,8 +22,9 @@ bool SaveExists(std::string_view name);  // as a file or as a snapshot that wait
 bool LoadGame(std::string_view name);
 
 // For commands, which can't load while their own interpreter runs: the frame loads as soon as it has returned.
-// Afterwards system variable 24 is 1, or 0 when the load failed and the running game goes on.
-void RequestLoad(std::string_view name);
+// Afterwards system variable 24 is 1, and 25 the slot if there is one. After a failed load 24 is 0, 25 is as it was,
+// and the running game goes on.
+void RequestLoad(std::string_view name, std::optional<int> slot = std::nullopt);
 void CancelLoadRequest();
 bool IsLoadRequested();
 bool ServeLoadRequest();  // true when a game was loaded

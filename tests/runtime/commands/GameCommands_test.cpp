@@ -26,6 +26,15 @@ TEST_F(GameCommands, ALoadedGameGoesOnBehindTheLineThatSavedIt) {
     EXPECT_EQ(Notes(), "0f01 517");
 }
 
+TEST_F(GameCommands, ARefusedLoadLeavesTheNumberOfTheSaveInUse) {
+    OpenScreen();
+    Write("Save/SaveData08.sav", std::string("damaged"));
+    Play({line::Save{7}, line::Load{8}});
+    EXPECT_FALSE(ServeLoadRequest());
+    EXPECT_TRUE(Reported("could not be read"));
+    EXPECT_EQ(ReadVariable(Sys(25)), 7);
+}
+
 TEST_F(GameCommands, AParallelEventCannotLoad) {
     Game_Interpreter parallel;
     parallel.Start(Script{line::Load{0}, Note("a")}, {});
