@@ -35,11 +35,13 @@ void ExecCheckSaveCommand(Game_Interpreter&, const CheckSaveArguments& check) {
 }
 
 void ExecReturnToTitleCommand(Game_Interpreter&, const ReturnToTitleArguments&) {
+    WritePendingSaves();  // as long as the game can show that one fails
     screenState.sceneIndex = SceneIndex::Title;
     RequestReset(ResetReason::Command);
 }
 
 void ExecEndGameCommand(Game_Interpreter&, const EndGameArguments&) {
+    WritePendingSaves();
     screenState.sceneIndex = SceneIndex::Quit;
     RequestStop(0);
 }

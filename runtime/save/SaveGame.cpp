@@ -53,16 +53,23 @@ bool AcceptName(std::string_view name) {
     return false;
 }
 
+// Once the game is over it has no error box any more, and the system's stands in.
+void ReportFailedSave(const std::string& what, const std::string& why, const std::string& name) {
+    const bool hasNoBox = IsGameOver();
+    ShowErrorBox(what, why, name);
+    if (hasNoBox) ShowSystemMessage(what, why + "\n" + name);
+}
+
 void WriteSave(const std::string& name, Game_SaveSnapshot& snapshot) {
     const auto file = PackDataFile(DataFileKind::Save, [&](auto& stream) { WriteSnapshot(stream, snapshot); });
     const WriteResult result = file ? WriteGameFile(name, *file) : WriteResult::Failed;
     if (name == lastSave.name) lastSave.written = result == WriteResult::Done;
     if (result == WriteResult::OutsideGame) {
-        ShowErrorBox(GetBuiltinText(text::cannotWriteOutsideGame), GetBuiltinText(text::linkLeavesGame), name);
+        ReportFailedSave(GetBuiltinText(text::cannotWriteOutsideGame), GetBuiltinText(text::linkLeavesGame), name);
     } else if (result == WriteResult::NoSpace) {
-        ShowErrorBox(GetBuiltinText(text::noSpaceForSave), GetBuiltinText(text::freeSomeSpace), name);
+        ReportFailedSave(GetBuiltinText(text::noSpaceForSave), GetBuiltinText(text::freeSomeSpace), name);
     } else if (result != WriteResult::Done) {
-        ShowErrorBox(SaveErrorTitle(), GetBuiltinText(text::cannotWriteSave), name);
+        ReportFailedSave(SaveErrorTitle(), GetBuiltinText(text::cannotWriteSave), name);
     }
 }
 

@@ -103,6 +103,46 @@ TEST_F(WatchdogTest, AGameThatRunsOutOfMemoryIsSavedAndEnds) {
     EXPECT_TRUE(std::filesystem::exists("Save/SaveData00.sav"));
 }
 
+TEST_F(WatchdogTest, ASaveThatFailsIsToldWhicheverWayTheGameEnds) {
+    const Script endless = {hugeString, Loop(SetText(S(1), "\\s[0]"))};
+    const struct {
+        const char* way;
+        Script end;
+        void (*act)();
+    } cases[] = {
+        {"a script quits", line::EndGame{}, [] {}},
+        {"a script returns to the title", line::ReturnToTitle{}, [] {}},
+        {"F12", {Set(V(0), 1), endless}, [] { SetKey(SDL_SCANCODE_F12, true); }},
+        {"the close button", {Set(V(0), 1), endless}, CloseWindow},
+    };
+    const std::vector<CommonEventData> usual = game.commonEvents;
+    UseRealClock();
+    for (const auto& [way, end, act] : cases) {
+        SCOPED_TRACE(way);
+        game.commonEvents = usual;
+        AddOpening({If(Sys(113), Is::Equal, 0, {Wait(2), line::Save{0}, end})});
+        WriteGame();
+        ASSERT_TRUE(Start({}, Errors::InTheBox));
+        static int boxes;
+        static void (*chosen)();
+        boxes = 0;
+        chosen = act;
+        EveryTenthOfASecond([] {
+            if (ReadVariable(V(0)) == 1) chosen();
+            if (TakePicture({0, 0, 1, 1}).At(0, 0) % 256 != 0x27) return;
+            ++boxes;
+            SetKey(SDL_SCANCODE_Q, true);
+            SetKey(SDL_SCANCODE_Q, false);
+        });
+        win::testing::FailCall("FlushFileBuffers");
+        if (Frames(10)) SetKey(SDL_SCANCODE_F12, false);
+        EndProgram();
+        EXPECT_EQ(boxes + TakeErrors().size(), 1u);
+        EXPECT_THAT(Read("Game_ErrorLog.txt"), HasSubstr("could not be saved"));
+        EXPECT_FALSE(std::filesystem::exists("Save/SaveData00.sav"));
+    }
+}
+
 TEST_F(WatchdogTest, AGameIsSavedAndEndsWhenAnotherThreadRunsOutOfMemory) {
     AddOpening({hugeString, line::Save{0}, Set(V(0), 1), Loop(SetText(S(1), "\\s[0]"))});
     UseRealClock();
