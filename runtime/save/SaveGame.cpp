@@ -12,6 +12,7 @@
 #include "Game_SaveSnapshot.h"
 #include "Game_ScreenState.h"
 #include "LongWork.h"
+#include "MapScene.h"
 #include "PictureSave.h"
 #include "QzWindow.h"
 #include "Strings.h"
@@ -45,6 +46,13 @@ std::string SaveErrorTitle() { return GetBuiltinText(text::saveErrorTitle); }
 auto IsNamed(std::string_view name) {
     const auto folded = [](std::string_view text) { return ReplaceAll(AsciiLowerCase(text), "\\", "/"); };
     return [folded, wanted = folded(name)](const PendingSave& save) { return folded(save.name) == wanted; };
+}
+
+// What a setting still waits for, a loaded game finds in the setting itself.
+Game_SaveSnapshot TakeSnapshot() {
+    Game_SaveSnapshot snapshot;
+    ForeseeBackdrops(snapshot.system);
+    return snapshot;
 }
 
 bool AcceptName(std::string_view name) {
@@ -123,7 +131,7 @@ bool SaveGame(std::string_view name) {
     ReportUnsavedPictures();
     if (pendingSaves.size() >= mostPendingSaves) WritePendingSaves();
     std::erase_if(pendingSaves, IsNamed(name));
-    pendingSaves.push_back({std::string(name), Game_SaveSnapshot()});
+    pendingSaves.push_back({std::string(name), TakeSnapshot()});
     lastSave.name = name;
     lookUp();  // watches the memory, since a copy of the game may be large
     return true;

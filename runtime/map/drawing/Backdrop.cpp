@@ -50,6 +50,17 @@ std::array<Piece, 2> CutAt(int position, int size, int64_t zoomCenter, const Map
             Piece{size - pixels, pixels, 0, begin, seam}};
 }
 
+// Gives the file of the panorama row that the settings name, and takes its speeds and parallax divisor.
+std::string TakeRow(BackdropSettings& settings) {
+    const auto item = [row = settings.number](int item) {
+        return GetDbNumber(systemDatabase, systemType::panoramas, row, item);
+    };
+    settings.speedX = item(1);
+    settings.speedY = item(2);
+    if (GetDbItemCount(systemDatabase, systemType::panoramas) > 3) settings.parallaxDivisor = item(3);
+    return GetDbString(systemDatabase, systemType::panoramas, settings.number, 0);
+}
+
 // Fog that multiplies has no opacity. The plain Multiply would ignore its alpha too, and draw its holes black.
 void SetFogBlend() {
     constexpr std::array modes{qz::BlendMode::Alpha, qz::BlendMode::Add, qz::BlendMode::Subtract};
@@ -86,13 +97,7 @@ void Backdrop::ApplyNumber() {
     } else if (number_ == BackdropSettings::byText) {
         fileName = RevertArglessEscapes(settings.text);
     } else if (number_ >= 0) {
-        const auto item = [this](int item) {
-            return GetDbNumber(systemDatabase, systemType::panoramas, number_, item);
-        };
-        fileName = GetDbString(systemDatabase, systemType::panoramas, number_, 0);
-        settings.speedX = item(1);
-        settings.speedY = item(2);
-        if (GetDbItemCount(systemDatabase, systemType::panoramas) > 3) settings.parallaxDivisor = item(3);
+        fileName = TakeRow(settings);
     }
     if (!Load(fileName)) {
         ShowErrorBox(IsFog() ? FormatBuiltinText(text::fogRowHasNoImage, number_)
@@ -132,6 +137,14 @@ void Backdrop::ApplyChanges() {
     // The text comes first: applying a number would replace it, and a new map sets its text under the old map's number.
     if (TextChanged()) ApplyText();
     if (number_ != Settings().number) ApplyNumber();
+}
+
+void Backdrop::Foresee(BackdropSettings& settings) const {
+    if (TextChanged()) {
+        settings.number = settings.text.empty() ? BackdropSettings::none : BackdropSettings::byText;
+    } else if (settings.number >= 0 && settings.number != number_) {
+        settings.text = TakeRow(settings);
+    }
 }
 
 void Backdrop::Restore() {

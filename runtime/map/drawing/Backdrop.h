@@ -16,6 +16,8 @@ public:
     void ApplyNumber();
     // Applies a text or a number that has changed.
     void ApplyChanges();
+    // Puts what ApplyChanges would do to its settings into a copy of them.
+    void Foresee(BackdropSettings& settings) const;
     // Shows what a loaded game's settings say, and leaves them as they were saved.
     void Restore();
     // Loads its image again, after the graphic cache was emptied.

@@ -168,6 +168,11 @@ void ChangeFog() {
     scene.fog.ApplyNumber();
 }
 
+void ForeseeBackdrops(Game_System& system) {
+    scene.panorama.Foresee(system.panorama);
+    scene.fog.Foresee(system.fog);
+}
+
 void LoadCharacterChips(Game_Character& character) {
     CatchUpWithMap();
     LoadChipsOf(character);

@@ -4,6 +4,7 @@
 // The scene notices by itself when the graphic cache was emptied or the map has other events, and loads what it lacks.
 
 struct Game_Character;
+struct Game_System;
 
 // Starts anew, but for a fog that is shown. For a new game, and whenever a map has been set up.
 void ResetMapScene();
@@ -26,6 +27,9 @@ void ChangeTileset();
 // Apply the number that gameSystem has for the layer at once, with the speeds of its row.
 void ChangePanorama();
 void ChangeFog();
+
+// Puts into a copy of the settings what the end of the frame will still make of a changed panorama and fog.
+void ForeseeBackdrops(Game_System& system);
 
 // Brings the character's images up to date, and with them its cellWidth and cellHeight.
 void LoadCharacterChips(Game_Character& character);

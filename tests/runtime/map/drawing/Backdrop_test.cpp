@@ -1,4 +1,7 @@
+#include "GameReset.h"
+#include "Program.h"
 #include "ProgramTest.h"
+#include "SaveGame.h"
 #include "SceneTest.h"
 #include "ScriptMap.h"
 #include "ScriptVariable.h"
@@ -137,6 +140,52 @@ TEST_F(BackdropProgramTest, WhatAMapsParallelPageDoesToTheFogOnArrivalStays) {
     WriteAndStart();
     ASSERT_TRUE(Frames(3));
     EXPECT_EQ(gameSystem.fog.speedX, 7);
+}
+
+TEST_F(BackdropProgramTest, ASaveInTheFrameThatChangesThePanoramaHoldsTheNewOne) {
+    using namespace script;
+    game.basic.screenWidth = game.basic.screenHeight = 64;
+    WritePicture("Data/Old.png", PaintPicture(64, 64, [](int, int) { return 0xFFFF0000; }));
+    WritePicture("Data/New.png", PaintPicture(64, 64, [](int, int) { return 0xFF0000FF; }));
+    game.AddSystemRow(systemType::panoramas, {"Old.png", 3, 5, 2});
+    const int row = game.AddSystemRow(systemType::panoramas, {"New.png", 16, -8, 1});
+    for (MapData& map : game.maps) map.layers[0].assign(20 * 15, emptyTile);
+    const Script save = line::Save{.file = "Now.sav"};
+    AddEvent(1, 9, 9, StartType::Parallel, {save, line::EraseEvent{thisEventId}});
+    auto& maps = game.system.types[systemType::maps].rows;
+    const struct {
+        const char* how;
+        DbValue row, text;
+        Script change;
+    } cases[] = {
+        {"by the map's row", row, "", line::Transfer{.map = 1}},
+        {"by the map's text", -3, "New.png\n24\n8", line::Transfer{.map = 1}},
+        {"by the map's text of one line", -3, "New.png", line::Transfer{.map = 1}},
+        {"by a script", -2, "", {SetText(SysS(30), "New.png"), save}},
+        {"to none by a script", -2, "", {SetText(SysS(30), ""), save}},
+    };
+    const std::vector<CommonEventData> usual = game.commonEvents;
+    for (const auto& [how, number, text, change] : cases) {
+        SCOPED_TRACE(how);
+        maps[0].cells[4] = row - 1;
+        maps[1].cells[4] = number;
+        maps[1].cells[7] = text;
+        game.commonEvents = usual;
+        AddOpening({Wait(3), change});
+        WriteAndStart();
+        const auto sky = [] {
+            const auto& [number, speedX, speedY, parallaxDivisor, text] = gameSystem.panorama;
+            return std::tuple(number, speedX, speedY, parallaxDivisor, text, TakePicture().At(0, 0));
+        };
+        ASSERT_TRUE(FramesUntil([] { return SaveExists("Now.sav"); }));
+        const auto played = sky();
+        ASSERT_TRUE(StartNewGame());
+        RequestLoad("Now.sav");
+        ASSERT_TRUE(Frames(1));
+        EXPECT_EQ(sky(), played);
+        std::filesystem::remove("Now.sav");
+        EndProgram();
+    }
 }
 
 }  // namespace
