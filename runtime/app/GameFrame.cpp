@@ -11,7 +11,6 @@
 #include "Game_Player.h"
 #include "Game_ScreenState.h"
 #include "Game_System.h"
-#include "GraphicCache.h"
 #include "InputPolling.h"
 #include "MapScene.h"
 #include "MapTransfer.h"
@@ -38,7 +37,6 @@ constexpr int frameCountLimit = 10'000'000;
 void SettleAfterReset() {
     if (!std::exchange(screenState.windowsNeedReset, false)) return;
     CloseChoiceWindow();
-    DeleteAllCachedGraphics();
     LoadChoiceCursor();
     CloseMessageWindow();
     LoadMessageWindowImage();

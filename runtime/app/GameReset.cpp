@@ -115,6 +115,7 @@ void ReloadGameData() {
     ResetInterpreter(mainInterpreter);
     gameMap.parallelCommonEvents.clear();
     ClearPictures(pictureList, true);
+    DeleteAllCachedGraphics();
     ResetSoundManager();
     LoadIcons();
     if (gameMap.Loaded() && gameMap.SetupMapEvents(gameMap.mapId)) {

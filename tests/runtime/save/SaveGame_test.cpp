@@ -195,4 +195,18 @@ TEST_F(SavedPicturesTest, ALoadShowsTheFramesThatFollowedTheSave) {
     EXPECT_TRUE(following() == expected);
 }
 
+using LoadedGameTest = ProgramTest;
+
+TEST_F(LoadedGameTest, AMissingImageIsLookedForOnce) {
+    AddEvent(0, 1, 1, StartType::ActionKey, {});
+    game.maps[0].events[0].pages[0].graphicName = "Cat.png";
+    WritePicture("Data/Cat.png", PaintPicture(12, 16, [](int, int) { return 0xFFFFFFFF; }));
+    WriteAndStart();
+    ASSERT_TRUE(Frames(4) && SaveGame("Now.sav") && Frames(1));
+    fs::remove("Data/Cat.png");
+    RequestLoad("Now.sav");
+    ASSERT_TRUE(Frames(3));
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("Cat.png")));
+}
+
 }  // namespace
