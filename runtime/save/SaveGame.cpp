@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "BuiltinText.h"
+#include "ChoiceWindow.h"
 #include "DataFile.h"
 #include "ErrorReport.h"
 #include "EventPosition.h"
@@ -48,10 +49,11 @@ auto IsNamed(std::string_view name) {
     return [folded, wanted = folded(name)](const PendingSave& save) { return folded(save.name) == wanted; };
 }
 
-// What a setting still waits for, a loaded game finds in the setting itself.
+// What a setting still waits for, or has given away to an open window, a loaded game finds in the setting itself.
 Game_SaveSnapshot TakeSnapshot() {
     Game_SaveSnapshot snapshot;
     ForeseeBackdrops(snapshot.system);
+    if (choiceWindow.open) snapshot.system.choices.nextStart = choiceWindow.start;
     return snapshot;
 }
 

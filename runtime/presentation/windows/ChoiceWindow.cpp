@@ -57,8 +57,8 @@ void OpenChoiceWindow() {
     choiceWindow.text.instant = true;
     choiceWindow.text.SetText(Choice().text);
     choiceWindow.layout = LayOutChoices(choiceWindow.text);
-    const int start = std::clamp(std::exchange(gameSystem.choices.nextStart, 0), 0, ChoiceCount() - 1);
-    choiceWindow.cursorIndex = SelectableLine(start, 1);
+    choiceWindow.start = std::clamp(std::exchange(gameSystem.choices.nextStart, 0), 0, ChoiceCount() - 1);
+    choiceWindow.cursorIndex = SelectableLine(choiceWindow.start, 1);
     if (IsSelectable(choiceWindow.cursorIndex)) return;
 
     Choice().currentIndex = choiceWindow.cursorIndex = Choice().cancelIndex;

@@ -18,6 +18,7 @@ struct Game_ChoiceWindow {
     bool open = false;
     int openingDelay = 0;
     int cursorIndex = 0;
+    int start = 0;                 // where the cursor began
     int mouseX = -1, mouseY = -1;  // where the mouse was when the choice began, or when it last moved the cursor
     ChoiceLayout layout;
 

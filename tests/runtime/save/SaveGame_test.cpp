@@ -209,4 +209,16 @@ TEST_F(LoadedGameTest, AMissingImageIsLookedForOnce) {
     EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("Cat.png")));
 }
 
+TEST_F(LoadedGameTest, AnOpenChoiceBeginsAgainOnItsLine) {
+    AddOpening({Set(Sys(7), 1), Choice({"One", "Two", "Three"}, {}), Set(V(0), Sys(7)), Choice({"A", "B"}, {})});
+    WriteAndStart();
+    ASSERT_TRUE(Frames(20) && Press(SDL_SCANCODE_DOWN) && SaveGame("Now.sav") && Frames(1));
+    EXPECT_EQ(ReadVariable(Sys(20)), 2);
+    RequestLoad("Now.sav");
+    ASSERT_TRUE(Frames(20));
+    EXPECT_EQ(ReadVariable(Sys(20)), 1);
+    ASSERT_TRUE(Press(SDL_SCANCODE_RETURN) && Frames(20));
+    EXPECT_EQ(ReadVariable(Sys(20)), 0) << "only the first choice was to begin elsewhere";
+}
+
 }  // namespace
