@@ -74,7 +74,7 @@ struct Game_Picture {
     PictureCorners corners{}, startCorners{}, drawnCorners{};
 
     std::string sourceName;  // empty for a text
-    int sourceKind = 0;      // screenshotSource, or below 1
+    int sourceKind = 0;      // screenshotSource, overImage, or another number below 1
     int divX = 1, divY = 1;  // of a window frame or a shape: its size
     int cutX = 0, cutWidth = 0, cutY = 0, cutHeight = 0;
 
@@ -93,6 +93,7 @@ struct Game_Picture {
     OnDemand<Game_TextObject> textObject;  // every text has one
 
     static constexpr int screenshotSource = 2;
+    static constexpr int overImage = -2;  // a shape whose number showed an image before: the next show isn't its first
 
     bool IsImage() const { return !isString && !isShape; }
     bool IsOver() const { return erased && delayedCommands.empty(); }

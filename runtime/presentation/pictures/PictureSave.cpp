@@ -36,7 +36,10 @@ bool Reattach(Game_Picture& picture) {
         ResumeText(picture);
         return true;
     }
-    if (picture.isShape && picture.sourceName.starts_with('<')) return true;
+    if (picture.isShape && picture.sourceName.starts_with('<')) {
+        if (picture.sourceKind == Game_Picture::overImage) picture.source = std::make_shared<PictureImageEntry>();
+        return true;
+    }
 
     const Game_Picture::Movie saved = picture.movie;
     const bool loaded = picture.isShape

@@ -142,6 +142,7 @@ bool LoadImageSource(Game_Picture& picture, int divX, int divY, std::string& nam
 bool LoadShapeSource(Game_Picture& picture, const std::string& name) {
     if (!name.starts_with('<')) return LoadWindowFrame(picture, name);
     picture.isMovie = false;
+    if (picture.source) picture.sourceKind = Game_Picture::overImage;
     if (ReadShape(picture, name)) return true;
     ReportEventError(GetBuiltinText(text::unknownShape) + name, GetBuiltinText(text::listOfShapes));
     return false;

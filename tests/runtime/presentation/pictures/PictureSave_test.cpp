@@ -72,6 +72,12 @@ protected:
         Erase(10);
         Show(10, Shape("<CIRCLE>", 20, 20, {.x = 280, .y = 80, .delay = 5}));
         Change(3, {.operation = Op::Move, .x = 9, .relative = true, .color = {}, .frames = 9, .delay = 4});
+        // A shape is shown anew, and differently where an image stood before.
+        Show(11, {.source = "red.png"});
+        for (const int number : {11, 12}) {
+            Show(number, Shape("<SQUARE>", 20, 20, {.x = 20 * number}));
+            Show(number, Shape("<SQUARE>", 20, 20, {.x = 20 * number, .y = 60, .frames = 9, .delay = 5}));
+        }
         for (int frame = 0; frame < 4; ++frame) Update(), Draw();
     }
 };
