@@ -1,5 +1,7 @@
 #include "GameFrame.h"
 
+#include <algorithm>
+#include <span>
 #include <utility>
 
 #include "BasicGameData.h"
@@ -42,27 +44,37 @@ void SettleAfterReset() {
     LoadMessageWindowImage();
 }
 
-void RunEvents() {
+// True when it has brought the map up to date too, in a game that was saved amid that.
+bool RunEvents() {
     StartPendingEvent(mainInterpreter);
     const bool mainEventRan = !mainInterpreter.IsIdle();
     // The script of a game that was loaded in the last frame may have asked for another load already, and must not run
     // on past that command.
     if (!IsLoadRequested()) RunInterpreter(mainInterpreter);
+    std::span<ParallelCommonEvent> commonEvents = gameMap.parallelCommonEvents;
     if (GameGoesOn() && ServeLoadRequest()) {
         SwallowPresses();  // the one that led to the load isn't for the loaded game
         SettleAfterReset();
         // The loaded main event finishes the frame in which it saved the game. One that waits had its turn before a
         // parallel event saved, and mustn't go on before a transfer that it has asked for.
         if (mainInterpreter.Waits() == WaitKind::None) RunInterpreter(mainInterpreter);
+        // Whatever comes before a parallel event that saved it has had its turn as well.
+        if (GameGoesOn() && gameMap.ResumeUpdate()) return true;
+        commonEvents = gameMap.parallelCommonEvents;
+        const auto saver = std::ranges::find_if(commonEvents, [](const ParallelCommonEvent& event) {
+            return std::ranges::any_of(event.interpreters, &Game_Interpreter::HasSavedTheGame);
+        });
+        if (saver != commonEvents.end()) commonEvents = {saver, commonEvents.end()};
     }
     if (mainEventRan && mainInterpreter.IsIdle() && GameGoesOn()) StartEventsArrivedOn();
-    for (ParallelCommonEvent& event : gameMap.parallelCommonEvents) {
+    for (ParallelCommonEvent& event : commonEvents) {
         if (GameGoesOn()) RunParallelCommonEvent(event);
     }
     // The next main event follows at once, or the player would walk and talk between the two.
     if (mainEventRan && mainInterpreter.IsIdle() && GameGoesOn() && !screenState.pendingTransfer.requested) {
         StartPendingEvent(mainInterpreter);
     }
+    return false;
 }
 
 void ServeTransfer() {
@@ -109,10 +121,12 @@ void DrawFrontLayers() {
 bool GameGoesOn() { return screenState.sceneIndex == SceneIndex::Game && !IsGameOver(); }
 
 void UpdateEventsAndMap() {
-    RunEvents();
+    const bool mapIsUpToDate = RunEvents();
     if (!GameGoesOn()) return;
-    UpdateAllCharacters(!IsTextInputOpen());
-    gameMap.UpdateGameMap();
+    if (!mapIsUpToDate) {
+        UpdateAllCharacters(!IsTextInputOpen());
+        gameMap.UpdateGameMap();
+    }
     ServeTransfer();
 }
 

@@ -171,7 +171,11 @@ void RunInterpreter(Game_Interpreter& interpreter) {
 
 void Fields(SaveDataStream& stream, Game_Interpreter& interpreter) {
     Game_Interpreter saved = interpreter;
-    if (saved.wait_ == WaitKind::Window) saved.EndWindowWait();
+    if (saved.wait_ == WaitKind::Window) {
+        saved.EndWindowWait();
+    } else if (saved.wait_ == WaitKind::None && !stream.IsReading()) {
+        saved.waitValue_ = Game_Interpreter::savedTheGame;  // all others wait or are idle
+    }
 
     ListFields(stream, saved);
     stream.List32(saved.callers, [&stream](RunningList& caller) {

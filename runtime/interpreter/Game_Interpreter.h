@@ -63,6 +63,8 @@ struct Game_Interpreter : RunningList {
     void EndList() { position.line = commands.size(); }
 
     WaitKind Waits() const { return wait_; }
+    // In a loaded game: whether this was the one that saved it. Its frame isn't over yet.
+    bool HasSavedTheGame() const { return !IsIdle() && wait_ == WaitKind::None && waitValue_ == savedTheGame; }
 
 private:
     friend void RunInterpreter(Game_Interpreter& interpreter);
@@ -77,14 +79,15 @@ private:
     void StopRunaway();
     void Abort();
 
-    static constexpr int32_t noRetry = -1;
+    static constexpr int32_t noRetry = -1, savedTheGame = -1;
     struct WindowWait {
         WaitingInterpreter waiting;
         int indent = 0;  // whose branch state takes the answer
     };
 
     WaitKind wait_ = WaitKind::None;
-    int32_t waitValue_ = 0;        // frames left, the character, or the line that began the wait for a window
+    // Frames left, the character, or the line that began the wait for a window. In a save also savedTheGame.
+    int32_t waitValue_ = 0;
     int32_t retriedAt_ = noRetry;  // the frame's count of commands at the one that is run again
     bool interrupted_ = true;      // a wait or a call has begun, or the interpreter is no longer the one that ran
     std::shared_ptr<WindowWait> window_;  // the windows see from its end that nobody waits any more

@@ -1,5 +1,8 @@
 #include "Game_Map.h"
 
+#include <algorithm>
+#include <span>
+
 #include "CommonEventData.h"
 #include "Game_Database.h"
 #include "Game_ScreenState.h"
@@ -149,9 +152,25 @@ void Game_Map::UpdateGameMap() {
     UpdateScroll();
     UpdateScreenShake();
     UpdateZoom();
-    for (Game_Event& event : events) {
-        event.UpdateEvent();
+    UpdateEvents(0);
+}
+
+// Also a page that has switched or erased itself before the save finishes its frame.
+bool Game_Map::ResumeUpdate() {
+    const auto saver = std::ranges::find_if(events, [](const Game_Event& event) {
+        return std::ranges::any_of(event.interpreters, &Game_Interpreter::HasSavedTheGame);
+    });
+    if (saver == events.end()) return false;
+    RunInterpreter(saver->interpreters.front());
+    saver->ForgetPixelMoves();
+    UpdateEvents(saver - events.begin() + 1);
+    return true;
+}
+
+void Game_Map::UpdateEvents(size_t first) {
+    for (Game_Event& event : std::span(events).subspan(first)) {
         if (runState.stopRequested) return;
+        event.UpdateEvent();
     }
     frameCounter = (frameCounter + 1) % frameCounterPeriod;
     refreshRequested |= pagesFollowReadings;

@@ -35,6 +35,8 @@ struct Game_Map {
 
     // One frame of the map: pages, scroll, shake, zoom, and every event.
     void UpdateGameMap();
+    // The rest of it in a game that was saved amid that, by a parallel page. False when none has saved it.
+    bool ResumeUpdate();
     void UpdateScroll();
     void UpdateScreenShake();
     void UpdateZoom();
@@ -112,6 +114,9 @@ struct Game_Map {
     int zoomCenterX = 0, zoomCenterY = 0, zoomPercent = 100;           // the same as of the last update
 
     std::vector<int32_t> reservedList;  // only carried through saves
+
+private:
+    void UpdateEvents(size_t first);
 };
 
 extern Game_Map gameMap;

@@ -1,11 +1,13 @@
 // A map that is saved in the midst of things goes on exactly: shown with the whole program and a save file.
 
+#include "GameReset.h"
 #include "Game_Variables.h"
 #include "Program.h"
 #include "ProgramTest.h"
 #include "RandomSource.h"
 #include "SaveGame.h"
 #include "ScriptMap.h"
+#include "ScriptMessage.h"
 #include "ScriptVariable.h"
 #include "StoredPicture.h"
 
@@ -73,5 +75,69 @@ TEST_P(ResumeTest, AMapSavedAmidAJumpAScrollAShakeAndARouteShowsTheSamePictures)
 
 INSTANTIATE_TEST_SUITE_P(, ResumeTest,
                          testing::Values(Setting{32, 60, 0, 4}, Setting{16, 30, 3, 2}, Setting{40, 60, 1, 17}));
+
+using ResumedFrameTest = ProgramTest;
+
+// Events count frames before and behind the one that saves, which may also end itself with that frame.
+TEST_F(ResumedFrameTest, EachScriptGoesOnWhereItWasInTheFrameThatSaved) {
+    game.basic.screenWidth = game.basic.screenHeight = 64;
+    enum { finished = 1, leaves, changes, counters };  // variables
+    const auto count = [](int index) { return Script{Add(V(counters + index), 1), Wait(2)}; };
+    const auto save = [](const Script& before) {
+        return Script{If(V(finished), Is::Equal, 0, {Wait(7), before, line::Save{1}, Add(V(finished), 1)}), Wait(1),
+                      Add(V(finished), 10), Wait(2)};
+    };
+    const struct {
+        const char* saver;
+        Script main, common, page;
+    } cases[] = {
+        {"the main event", save({}), {}, {}},
+        {"a common event", {}, save({}), {}},
+        {"a page", {}, {}, save({})},
+        {"a page, beside a main event", {Wait(3), Message("Hello")}, {}, save({})},
+        {"a page that switches itself", {}, {}, save(Set(V(leaves), 1))},
+        {"a page that erases itself", {}, {}, save(line::EraseEvent{thisEventId})},
+        {"a page that fades out", {}, {}, save(line::EraseEvent{thisEventId, 5})},
+        {"a page that a common event changes in the next frame", {}, {}, save(Set(V(changes), 1))},
+        {"a page, in the frame of a transfer", line::Transfer{.map = 1, .x = 3, .y = 3}, {}, save({})},
+        {"a page on a map that is entered", line::Transfer{.map = 1, .x = 3, .y = 3}, {}, {}},
+    };
+    const std::vector<CommonEventData> usual = game.commonEvents;
+    const std::vector<MapData> maps = game.maps;
+    for (const auto& [saver, main, common, page] : cases) {
+        SCOPED_TRACE(saver);
+        game.commonEvents = usual;
+        game.maps = maps;
+        AddOpening({Wait(3), main, Add(V(counters + 9), 1)});
+        const auto addParallel = [&](const Script& script) {
+            game.commonEvents.push_back({"", CommonEventTrigger::AlwaysParallel, {}, script});
+        };
+        addParallel({If(V(changes), Is::Equal, 1, Set(V(leaves), 1)), count(0)});
+        addParallel(common);
+        addParallel(count(1));
+        AddEvent(0, 1, 1, StartType::Parallel, count(2));
+        AddEvent(0, 2, 1, StartType::Parallel, page);
+        game.maps[0].events[1].pages[0].conditions = {{V(leaves), Comparison::Equal, 0}};
+        AddEvent(0, 3, 1, StartType::Parallel, count(3));
+        AddEvent(1, 1, 1, StartType::Parallel, count(4));
+        AddEvent(1, 1, 1, StartType::Parallel, {line::Save{1}, Add(V(finished), 1), line::EraseEvent{thisEventId}});
+        AddEvent(1, 1, 1, StartType::Parallel, count(5));
+        WriteAndStart();
+        const auto course = [] {
+            std::vector<std::vector<int32_t>> frames{gameVariables.numbers[0]};
+            while (frames.size() < 16 && Frames(1)) frames.push_back(gameVariables.numbers[0]);
+            return frames;
+        };
+        ASSERT_TRUE(FramesUntil([] { return SaveExists(SaveSlotName(1)); }));
+        const auto played = course();
+        EXPECT_EQ(played.front()[finished], 1);
+        ASSERT_TRUE(StartNewGame());
+        RequestLoad(SaveSlotName(1));
+        ASSERT_TRUE(Frames(1));
+        EXPECT_EQ(course(), played);
+        EndProgram();
+        std::filesystem::remove(SaveSlotName(1));
+    }
+}
 
 }  // namespace
