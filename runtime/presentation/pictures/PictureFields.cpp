@@ -178,6 +178,7 @@ void Fields(SaveDataStream& stream, Game_Picture& picture) {
         stream.List32(picture.delayedCommands, [&](auto& command) { Fields(stream, command.settings); });
     } else if (stream.IsReading()) {
         picture.startCorners = picture.corners;
+        if (picture.isString) picture.textObject->shownCount = -1;  // to be revealed anew
     }
     if (stream.IsReading() && effects != PictureEffects{}) picture.effects.Make() = effects;
 }

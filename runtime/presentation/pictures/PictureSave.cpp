@@ -19,7 +19,7 @@ void ResumeText(Game_Picture& picture) {
     const Game_TextObject saved = text;
     text.SetText(saved.sourceText);
     StartPictureText(picture);
-    if (saved.shownCount <= 0) return;
+    if (saved.shownCount < 0) return;  // an older save doesn't hold how far it was
 
     text.shownCount = text.previousShownCount = saved.shownCount;
     text.speed = saved.speed;

@@ -79,6 +79,10 @@ protected:
             Show(number, Shape("<SQUARE>", 20, 20, {.x = 20 * number, .y = 60, .frames = 9, .delay = 5}));
         }
         for (int frame = 0; frame < 4; ++frame) Update(), Draw();
+
+        // A text keeps the speed with which it was shown, also when it is saved before its first letter.
+        Show(11, {.operation = Op::ShowString, .source = "Not begun", .y = 230});
+        gameSystem.pictureTextSpeed = 1'000'000;
     }
 };
 
@@ -138,6 +142,7 @@ TEST_F(PictureSave, AnOlderSaveHoldsNoStartsOfMovesAndMayHoldOldEscapes) {
         Update(5);
         ASSERT_TRUE(Load(Save(version), version));
         EXPECT_EQ(GetPictureSourceText(1), (version < 125 ? today : old) + "red");
+        EXPECT_EQ(FindPicture(1)->textObject->speed, gameSystem.pictureTextSpeed);
         EXPECT_EQ(Ask(1, Info::X), 50);
         EXPECT_EQ(Ask(3, Info::X), 80);  // it stands still as it fades
         EXPECT_THAT(Numbers(), ElementsAre(1, 3));
