@@ -148,6 +148,16 @@ void UpdateGameFrame() {
     WritePendingSaves();
 }
 
+void SkipGameFrame() {
+    if (screenState.transition.prepared || screenState.transition.fadesToBlack) return;
+    if (!screenState.transition.frozen) {
+        SkipPictureRange(PictureLayer::BehindMap);
+        SkipPictureRange(PictureLayer::BehindCharacters);
+    }
+    SkipPictureRange(PictureLayer::BehindWindows);
+    SkipPictureRange(PictureLayer::InFront);
+}
+
 bool DrawGameFrame() {
     if (screenState.transition.prepared) return false;
     if (screenState.transition.fadesToBlack) {

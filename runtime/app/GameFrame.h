@@ -10,3 +10,5 @@ void UpdateEventsAndMap();
 
 // Draws the game onto the back screen. False when the screen is to stay as it is, which it does before a transition.
 bool DrawGameFrame();
+// For a frame that isn't drawn since the program is late or the player wants fewer: texts take the same course.
+void SkipGameFrame();

@@ -172,6 +172,7 @@ bool RunFrame() try {
     PollInput();
     UpdateGameFrame();
     program.frameIsDrawn = draws && GameGoesOn() && DrawGameFrame();
+    if (!draws && GameGoesOn()) SkipGameFrame();
     HandleFunctionKeys();
     runState.updatesPerSecond = program.pacer.UpdatesPerSecond();
     runState.drawsPerSecond = program.pacer.DrawsPerSecond();

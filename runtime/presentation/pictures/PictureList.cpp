@@ -10,6 +10,7 @@
 #include "MaskScreens.h"
 #include "PictureDraw.h"
 #include "PictureFilters.h"
+#include "PictureGeometry.h"
 #include "PictureImageCache.h"
 #include "PictureSources.h"
 #include "PresentationClients.h"
@@ -196,6 +197,13 @@ void DrawPictureRange(PictureLayer layer) {
         qz::SetBrightColor(255, 255, 255);
     }
     SetMaskedDrawing(0);
+}
+
+void SkipPictureRange(PictureLayer layer) {
+    for (const auto& picture : PicturesOf(layer)) {
+        const bool isText = picture->isString && !picture->erased && !picture->notShown;
+        if (isText && PlacePicture(*picture).alpha > 0) RenderText(*picture->textObject, TextPass::Skip);
+    }
 }
 
 void ClearPictures(Game_PictureList& list, bool alsoImages) {

@@ -59,6 +59,8 @@ enum class PictureLayer {
 // Draws the pictures of a layer. If there were any, it leaves blend mode and brightness neutral. Drawing through the
 // mask screen is off afterwards.
 void DrawPictureRange(PictureLayer layer);
+// In place of that in a frame that is skipped: the codes of texts that wait take effect all the same.
+void SkipPictureRange(PictureLayer layer);
 
 // Empties the list. `alsoImages` is for the one on the screen: it deletes the filtered copies and the image cache too.
 void ClearPictures(Game_PictureList& list, bool alsoImages);

@@ -1,5 +1,7 @@
 #include "GameFrame.h"
 
+#include <gmock/gmock.h>
+
 #include "GameReset.h"
 #include "GameWindow.h"
 #include "Game_Interpreter.h"
@@ -7,6 +9,9 @@
 #include "Game_ScreenState.h"
 #include "Game_System.h"
 #include "Game_Variables.h"
+#include "InputState.h"
+#include "PictureInfo.h"
+#include "Program.h"
 #include "ProgramTest.h"
 #include "QzGraphics.h"
 #include "SaveGame.h"
@@ -116,6 +121,29 @@ TEST_F(GameFrameTest, TransitionsEndOnTheSamePictureWhateverComesBetween) {
             EXPECT_TRUE(picture == undisturbed.first);
             EXPECT_EQ(graphs, undisturbed.second);
         }
+    }
+}
+
+TEST_F(GameFrameTest, PicturesOfTextTakeTheSameCourseHoweverFewFramesAreDrawn) {
+    AddOpening(
+        {Wait(5), ShowText(1, "One\\.\\.two\\sp[10]three"), ShowText(2, "One\\.two", {.opacity = 0}), Wait(999)});
+    WriteAndStart();
+    const auto course = [](int frameSkip, int framesBefore = 0) {
+        EXPECT_TRUE(StartNewGame() && Frames(framesBefore));
+        SetFrameSkip(frameSkip);
+        EXPECT_TRUE(FramesUntil([] { return GetPictureInfo(1, 9) == 1; }));
+        std::string shown;
+        for (int frame = 0; frame < 80; ++frame) {
+            for (const int picture : {1, 2}) shown += std::to_string(GetPictureInfo(picture, 10));
+            EXPECT_TRUE(Frames(1));
+        }
+        SetFrameSkip(0);
+        return shown;
+    };
+    const std::string whole = course(0);
+    EXPECT_THAT(whole, testing::AllOf(testing::StartsWith("0"), testing::EndsWith("11")));
+    for (const int frameSkip : {1, 2}) {
+        for (int framesBefore = 0; framesBefore < 3; ++framesBefore) EXPECT_EQ(course(frameSkip, framesBefore), whole);
     }
 }
 
