@@ -100,12 +100,15 @@ void ReadInput() {
     } else if (Choice().rightCloses && inputState.right.pressed) {
         Decide(choiceByRightKey, gameSystem.choices.cancelSound);
     }
-    Choice().currentIndex = index;
 }
 
 void UpdateOpenWindow() {
     if (!choiceWindow.text.IsFullyShown()) return;
-    if (!Choice().forcedClose) return ReadInput();
+    if (!Choice().forcedClose) {
+        if (!screenState.transition.fadesToBlack) ReadInput();  // else the window isn't drawn
+        Choice().currentIndex = choiceWindow.cursorIndex;
+        return;
+    }
     if (Choice().forcedCloseHasBranch) choiceWindow.cursorIndex = choiceByForcedClose;
     CloseChoiceWindow();
 }

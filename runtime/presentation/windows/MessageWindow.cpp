@@ -42,6 +42,7 @@ void Open() {
 }
 
 bool PlayerGoesOn() {
+    if (screenState.transition.fadesToBlack) return false;  // the window isn't drawn, and nobody answers it unseen
     return inputState.confirm.pressed || inputState.cancel.pressed ||
            (gameSystem.mouseOperation == 1 && inputState.leftClick);
 }

@@ -124,6 +124,24 @@ TEST_F(GameFrameTest, TransitionsEndOnTheSamePictureWhateverComesBetween) {
     }
 }
 
+TEST_F(GameFrameTest, NoWindowIsAnsweredUnseenOnTheWayToBlack) {
+    const std::pair<const char*, Script> questions[] = {{"message", Message("Halt!\\!")},
+                                                        {"choice", Choice({"Yes", "No"}, {}, {.cancel = 1})}};
+    for (const auto& [name, question] : questions) {
+        SCOPED_TRACE(name);
+        game.commonEvents.resize(1);
+        AddOpening({line::SetTransition{-1, 30}, Wait(5), Transfer(1, 5, 5, 0, 2), question, Set(V(1), 1), Wait(999)});
+        WriteAndStart();
+        ASSERT_TRUE(FramesUntil([] { return screenState.transition.fadesToBlack; }));
+        while (screenState.transition.counter > 4) ASSERT_TRUE(Press(SDL_SCANCODE_Z) && Press(SDL_SCANCODE_X));
+        EXPECT_TRUE(Frames(10) && screenState.windows.windowBusy);
+        EXPECT_EQ(ReadVariable(V(1)), 0);
+        ASSERT_TRUE(Press(SDL_SCANCODE_Z) && Frames(5) && Press(SDL_SCANCODE_Z) && Frames(2));
+        EXPECT_EQ(ReadVariable(V(1)), 1);
+        EndProgram();
+    }
+}
+
 TEST_F(GameFrameTest, PicturesOfTextTakeTheSameCourseHoweverFewFramesAreDrawn) {
     AddOpening(
         {Wait(5), ShowText(1, "One\\.\\.two\\sp[10]three"), ShowText(2, "One\\.two", {.opacity = 0}), Wait(999)});
