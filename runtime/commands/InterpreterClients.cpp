@@ -10,6 +10,7 @@
 #include "MessageWindow.h"
 #include "PictureSettings.h"
 #include "PicturesAhead.h"
+#include "Transition.h"
 
 namespace {
 
@@ -28,6 +29,10 @@ bool AreWaitsHeld() { return screenState.IsHeldByTransition(); }
 void CloseAbandonedWindows() {
     if (screenState.windows.choice.waitingInterpreter.IsGone()) CloseChoiceWindow();
     if (screenState.windows.message.waitingInterpreter.IsGone()) CloseMessageWindow();
+}
+
+void CancelAbandonedTransition() {
+    if (screenState.transition.preparedBy.IsCutShort()) CancelPreparedTransition();
 }
 
 void LoadAhead(const Game_Interpreter& interpreter) {

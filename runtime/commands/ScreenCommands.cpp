@@ -33,7 +33,9 @@ void ExecSetTransitionCommand(Game_Interpreter&, const SetTransitionArguments& t
     ChooseTransition({std::max(transition.image, crossFadeTransition), transition.frames, transition.hold != 0});
 }
 
-void ExecPrepareTransitionCommand(Game_Interpreter&, const PrepareTransitionArguments&) { PrepareTransition(); }
+void ExecPrepareTransitionCommand(Game_Interpreter& interpreter, const PrepareTransitionArguments&) {
+    PrepareTransition(interpreter.Watch());
+}
 
 void ExecTransitionCommand(Game_Interpreter& interpreter, const TransitionArguments& transition) {
     StartTransition();

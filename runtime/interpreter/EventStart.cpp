@@ -55,6 +55,7 @@ void StartPendingEvent(Game_Interpreter& interpreter) {
     }
     if (gameVariables.currentMap < 0) AddTestPlayHint(GetBuiltinText(text::hintNoAutorun));
     StartRequestedMapEvent(interpreter);
+    if (interpreter.IsIdle()) CancelAbandonedTransition();  // else this event may be the one that starts it
 }
 
 void Fields(SaveDataStream& stream, ParallelCommonEvent& event) {

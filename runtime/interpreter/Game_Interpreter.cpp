@@ -56,6 +56,11 @@ WaitingInterpreter Game_Interpreter::WaitForWindow() {
     return window_->waiting;
 }
 
+ScriptWatch Game_Interpreter::Watch() {
+    if (!watch_.note_) watch_.note_ = std::make_shared<ScriptWatch::Note>();
+    return watch_;
+}
+
 void Game_Interpreter::RetryNextFrame() {
     --position.line;
     BeginWait(WaitKind::Retry);
@@ -130,6 +135,7 @@ void Game_Interpreter::RunList() {
 void Game_Interpreter::LeaveList() {
     if (callers.empty()) {
         const EventPosition ended = position;
+        if (watch_.note_) watch_.note_->ended = true;
         ResetInterpreter(*this);
         if (isMain && ended.eventId >= 0) FinishCommandList(ended);
         return;
@@ -148,6 +154,7 @@ void Game_Interpreter::Abort() {
     const WaitKind waited = wait_;
     if (!callers.empty()) position = callers.front().position;
     callers.clear();
+    watch_ = {};
     LeaveList();
     if (waited == WaitKind::Window) CloseAbandonedWindows();
     if (waited == WaitKind::AllRoutes && isMain) EndAllForcedRoutes();

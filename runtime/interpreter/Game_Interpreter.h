@@ -7,6 +7,7 @@
 
 #include "EventCommand.h"
 #include "EventPosition.h"
+#include "ScriptWatch.h"
 #include "WaitingInterpreter.h"
 
 inline constexpr int deepestCall = 500;
@@ -53,6 +54,9 @@ struct Game_Interpreter : RunningList {
     // Whether the running line called RetryNextFrame in its last run.
     bool IsRetry() const;
 
+    // For what the script begins and must finish.
+    ScriptWatch Watch();
+
     bool NextIs(EventCommandCode code) const { return position.line < commands.size() && Next().code == code; }
     // Runs the next line from inside a handler, as a message does with its choice. There must be one.
     void RunNextCommand();
@@ -91,6 +95,7 @@ private:
     int32_t retriedAt_ = noRetry;  // the frame's count of commands at the one that is run again
     bool interrupted_ = true;      // a wait or a call has begun, or the interpreter is no longer the one that ran
     std::shared_ptr<WindowWait> window_;  // the windows see from its end that nobody waits any more
+    ScriptWatch watch_;
 };
 
 // Runs one event at a time: the one that the player started, or an autorun one. Meanwhile the player stands still.

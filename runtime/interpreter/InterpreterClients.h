@@ -42,5 +42,7 @@ bool IsTransitionRunning();
 bool AreWaitsHeld();
 // Closes the windows whose interpreter is gone.
 void CloseAbandonedWindows();
+// Shows the screen again if the script that has prepared a transition was cut short.
+void CancelAbandonedTransition();
 // The interpreter waits: what it will soon show is loaded meanwhile.
 void LoadAhead(const Game_Interpreter& interpreter);

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "Game_System.h"
+#include "ScriptWatch.h"
 #include "WindowState.h"
 
 // What the scene loop does next.
@@ -27,6 +28,7 @@ struct TransitionState {
 
     // The transition that runs.
     bool prepared = false;  // the old screen is captured, and nothing is drawn until the start
+    ScriptWatch preparedBy;
     bool active = false;
     bool fadesToBlack = false;  // the first half of a transition through black, in which nothing else is drawn
     int activeRuleImage = 0;

@@ -45,7 +45,7 @@ void ReleaseRuleImages() {
 }
 
 void BeginPhase() {
-    transition.prepared = false;
+    CancelPreparedTransition();
     transition.active = true;
     transition.framesLeft = transition.counter = transition.activeLength;
 }
@@ -111,15 +111,19 @@ void DeleteTransitionGraphics() {
     unfilteredFrozenScreen.Delete();
 }
 
-void PrepareTransition() {
+void PrepareTransition(const ScriptWatch& preparedBy) {
     // No frame is drawn before StartTransition, which does nothing while a transition is active. Since only drawing
     // ends one, it would stay active for ever.
     EndTransition();
     oldScreen.Capture();
     transition.prepared = true;
+    transition.preparedBy = preparedBy;
 }
 
-void CancelPreparedTransition() { transition.prepared = false; }
+void CancelPreparedTransition() {
+    transition.prepared = false;
+    transition.preparedBy = {};
+}
 
 void StartTransition() {
     if (transition.active) return;

@@ -2,6 +2,7 @@
 
 #include "Game_System.h"
 #include "GraphicCache.h"
+#include "ScriptWatch.h"
 
 // A transition fades the screen as it was away over the new one: evenly, or in the order of a rule image's greys.
 // Its state is `screenState.transition`, which only these functions write.
@@ -25,8 +26,9 @@ void ReloadTransitionGraphics(GraphicsReload reason);
 // Deletes both screens and the rule images, before the screen state is replaced.
 void DeleteTransitionGraphics();
 
-// Keeps the screen as it is, and nothing more is drawn until the transition starts.
-void PrepareTransition();
+// Keeps the screen as it is, and nothing more is drawn until the transition starts. `preparedBy` is the script that is
+// to start it.
+void PrepareTransition(const ScriptWatch& preparedBy = {});
 // Lets frames be drawn again, when the event that was to start the transition is gone.
 void CancelPreparedTransition();
 

@@ -142,6 +142,48 @@ TEST_F(GameFrameTest, NoWindowIsAnsweredUnseenOnTheWayToBlack) {
     }
 }
 
+TEST_F(GameFrameTest, APreparedTransitionEndsWithTheScriptThatWasToStartIt) {
+    const Script endless = Loop(Set(V(9), 1)), abort = {Wait(10), line::AbortMainEvent{}};
+    const Script prepare = {Wait(5), line::PrepareTransition{}}, start = {line::Transition{}, Wait(999)};
+    const auto page = [](const Script& script) {
+        return EventPage{.startType = StartType::Parallel, .commands = script};
+    };
+    const struct {
+        const char* name;
+        Script opening, parallel;
+        bool startsAfterwards;
+        Script next = {};  // a main event of the same map
+    } cases[] = {
+        {"the main event is aborted", {prepare, Wait(999)}, abort, false},
+        {"it is ended for too many commands", {prepare, Wait(5), endless}, {}, false},
+        {"the page is replaced", Wait(1), {prepare, Set(V(1), 1), Wait(999)}, false},
+        {"the event is erased", Wait(1), {prepare, line::EraseEvent{thisEventId, 0}, Wait(999)}, false},
+        {"it has come to its end", prepare, {Wait(40), start}, true},
+        {"another event goes on", {prepare, Wait(999)}, {abort, Set(V(2), 1), Wait(999)}, true, {Wait(20), start}},
+        {"who aborts it goes on", {prepare, Wait(999)}, {abort, Wait(1), start}, true},
+        {"who aborts it has prepared anew",
+         {prepare, Wait(999)},
+         {Wait(9), line::PrepareTransition{}, abort, Wait(20), start},
+         true},
+    };
+    for (const auto& [name, opening, parallel, startsAfterwards, next] : cases) {
+        SCOPED_TRACE(name);
+        game.commonEvents.resize(1);
+        AddOpening(opening);
+        MapEventData event{.id = 0, .x = 1, .y = 1, .pages = {page(parallel), page(Wait(1))}};
+        event.pages[1].conditions = {{V(1), Comparison::Equal, 1}};
+        MapEventData other{.id = 1, .x = 1, .y = 2, .pages = {{.startType = StartType::Autorun, .commands = next}}};
+        other.pages[0].conditions = {{V(2), Comparison::Equal, 1}};
+        game.maps[0].events = {event, other};
+        WriteAndStart();
+        ASSERT_TRUE(FramesUntil([] { return screenState.transition.prepared; }));
+        ASSERT_TRUE(FramesUntil([] { return !screenState.transition.prepared; }));
+        EXPECT_EQ(screenState.transition.active, startsAfterwards);
+        TakeErrors();
+        EndProgram();
+    }
+}
+
 TEST_F(GameFrameTest, PicturesOfTextTakeTheSameCourseHoweverFewFramesAreDrawn) {
     AddOpening(
         {Wait(5), ShowText(1, "One\\.\\.two\\sp[10]three"), ShowText(2, "One\\.two", {.opacity = 0}), Wait(999)});
