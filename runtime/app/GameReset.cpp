@@ -124,7 +124,10 @@ void ReloadGameData() {
     }
     gameMap.RefreshAllEvents();
     ResetMapScene();
+    // The event that would have ended these is gone.
     CancelPreparedTransition();
+    ThawScreen();
+    inputState.allowed = {};
     screenState.windowsNeedReset = true;
 }
 

@@ -207,6 +207,15 @@ TEST_F(GameFrameTest, PicturesOfTextTakeTheSameCourseHoweverFewFramesAreDrawn) {
     }
 }
 
+TEST_F(GameFrameTest, DataThatAreReadAgainLeaveNothingOfAnEventThatIsGone) {
+    AddOpening({line::FreezeScreen{true}, line::AllowKeys{}, line::PrepareTransition{}, Wait(999)});
+    WriteAndStart();
+    ASSERT_TRUE(FramesUntil([] { return screenState.transition.prepared; }));
+    ReloadGameData();
+    EXPECT_FALSE(screenState.transition.prepared || screenState.transition.frozen);
+    EXPECT_TRUE(inputState.allowed.up && inputState.allowed.confirm);
+}
+
 using EventOrderTest = ProgramTest;
 
 TEST_F(EventOrderTest, ThePressThatLoadsAGameIsNoneForThatGame) {
