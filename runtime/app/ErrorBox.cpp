@@ -6,6 +6,7 @@
 #include "FramePacer.h"
 #include "FunctionKeys.h"
 #include "GameFolder.h"
+#include "Game_ScreenState.h"
 #include "Game_System.h"
 #include "InputPolling.h"
 #include "InputState.h"
@@ -47,6 +48,8 @@ public:
     }
     ~BorrowedScreen() {
         DrawPicture();
+        // Before a transition no further frame would take the box off the screen.
+        if (screenState.transition.prepared) qz::PresentBackScreenDirect();
         qz::DeleteGraphHandle(picture_);
         qz::SelectDrawTarget(target_);
         qz::SetDrawClipRect(clip_.left, clip_.top, clip_.right, clip_.bottom);

@@ -10,6 +10,7 @@
 #include "IniSettings.h"
 #include "QzGraphics.h"
 #include "QzWindow.h"
+#include "ScreenCapture.h"
 #include "ScreenMetrics.h"
 
 namespace {
@@ -74,6 +75,10 @@ WindowMode GetWindowMode() { return iniSettings.windowed ? WindowMode::Window : 
 
 void SetWindowMode(WindowMode mode) {
     if (mode == GetWindowMode()) return;
+    // Until the next frame is drawn, scripts may copy the screen, and a prepared transition goes on showing it.
+    KeptScreen lastFrame;
+    lastFrame.Create(ScreenWidth(), ScreenHeight());
+    lastFrame.Capture();
     modeIsChanging = true;
     // The library changes the kind of full screen only while entering it, so the game goes back to a window first.
     if (mode != WindowMode::Window && !iniSettings.windowed) qz::ChangeWindowMode(true);
@@ -84,6 +89,12 @@ void SetWindowMode(WindowMode mode) {
     modeIsChanging = false;
     qz::SetCursorVisible(gameSystem.cursorVisible);  // the library hides it in full screen
     RestoreGraphicsCallback();
+    lastFrame.Reload(GraphicsReload::ModeChanged);
+    qz::ChangeDrawBlendMode(qz::BlendMode::None, 255);
+    qz::SetBrightColor(255, 255, 255);
+    qz::DrawGraphAt(0, 0, lastFrame.Graph(), false);
+    qz::PresentBackScreenDirect();
+    lastFrame.Delete();
 }
 
 void ToggleFullScreen() { SetWindowMode(iniSettings.windowed ? fullScreenMode : WindowMode::Window); }

@@ -92,6 +92,15 @@ TEST_F(GraphicsReloadTest, BringsEverythingBackInBothModes) {
     }
 }
 
+// Scripts may copy it before the next one is drawn, which a prepared transition puts off.
+TEST_F(GraphicsReloadTest, KeepsTheLastFrameThroughAChangeOfMode) {
+    const TestPicture before = TakePicture();
+    for (const WindowMode mode : {WindowMode::Borderless, WindowMode::FullScreen, WindowMode::Window}) {
+        SetWindowMode(mode);
+        EXPECT_TRUE(TakePicture() == before) << static_cast<int>(mode);
+    }
+}
+
 TEST_F(GraphicsReloadTest, KeepsAFrozenScreenAndARunningTransition) {
     FreezeScreen();
     StartTransition();

@@ -369,6 +369,16 @@ TEST_F(ProgramTest, ShowsAnErrorUntilAKeyAndThenGoesOn) {
                                     HasSubstr("CommonEv 78"), Not(HasSubstr("before"))));
 }
 
+TEST_F(ProgramTest, TakesAnAnsweredErrorOffTheScreenBeforeATransitionToo) {
+    AddOpening({Wait(5), line::PrepareTransition{}, Call(77), Set(V(0), 1), Wait(999)});
+    WriteGame();
+    ASSERT_TRUE(Start({}, Errors::InTheBox));
+    win::SetTimer(qz::GetMainWindowHandle(), 77, 500,
+                  [](win::HWND, win::UINT, uintptr_t, win::DWORD) { SetKey(SDL_SCANCODE_Q, true); });
+    ASSERT_TRUE(FramesUntil([] { return ReadVariable(V(0)) == 1; }));
+    EXPECT_EQ(win::testing::ReadWindow(qz::GetMainWindowHandle()).pixels.at(0) & 0xFFFFFF, grass & 0xFFFFFF);
+}
+
 TEST_F(ProgramTest, HasWordsForAnErrorWhereNoFontCanBeMade) {
     OpenScreen();
     win::testing::FailCall("CreateFontW", 1, 100000);
