@@ -1,5 +1,6 @@
 // The part of Game_Map that moves the view: scrolling, shaking and zooming.
 #include <cmath>
+#include <limits>
 
 #include "Game_Map.h"
 
@@ -8,11 +9,12 @@ namespace {
 constexpr int strongestShake = 1'000;  // power and speed
 constexpr int swingPerPower = 128, shakePositionsPerTile = 2'048;
 constexpr int largestZoomPercent = 10'000;
+constexpr int stepAtOnce = std::numeric_limits<int>::max();
 
 Game_Map::Scroll ScrollAlong(int distance, double length, int speed) {
     const int remain = std::abs(distance);
     if (remain == 0) return {};
-    if (speed == Game_Map::scrollAtOnce) return {SignOf(distance), remain, remain};
+    if (speed == Game_Map::scrollAtOnce) return {SignOf(distance), remain, stepAtOnce};
     // Each speed is twice the one before, and 9 follows on 7.
     const double base = std::ldexp(1, speed < Game_Map::scrollAtOnce ? speed + 1 : speed);
     return {SignOf(distance), remain, std::max(TruncateToInt(base * remain / length), 1)};
@@ -41,6 +43,9 @@ int StepShake(Game_Map::Shake& shake) {
 }  // namespace
 
 void Game_Map::StartMapScroll(int distanceX, int distanceY, int speed) {
+    // A scroll at once that has had no frame yet isn't lost: the next one begins where it leads.
+    if (scrollX.step == stepAtOnce) StepScroll(scrollX, AxisX(), displayX);
+    if (scrollY.step == stepAtOnce) StepScroll(scrollY, AxisY(), displayY);
     distanceX = LimitRealPosition(distanceX);
     distanceY = LimitRealPosition(distanceY);
     const double length = LengthOf(distanceX, distanceY);
@@ -73,9 +78,7 @@ void Game_Map::UpdateScreenShake() {
 }
 
 void Game_Map::StartZoom(int centerX, int centerY, int percent, int frames) {
-    zoom = {.target = {centerX, centerY, percent},
-            .start = {zoomCenterX, zoomCenterY, zoomPercent},
-            .frames = {frames, frames}};
+    zoom.MoveTo({centerX, centerY, percent}, frames);
     LimitEffects();
 }
 

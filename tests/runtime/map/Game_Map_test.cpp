@@ -71,6 +71,21 @@ TEST_F(GameMapTest, AZoomGoesOnFromWhereTheLastOneStands) {
     EXPECT_EQ(gameMap.zoomPercent, 0);
 }
 
+TEST_F(GameMapTest, WhatMovesTheViewAtOnceIsNotLostToASlowMoveAfterIt) {
+    TextMap(40, 40).Enter();
+    gameMap.displayX = gameMap.displayY = 0;
+    gameMap.StartMapScroll(400, 0, Game_Map::scrollAtOnce);
+    gameMap.StartMapScroll(0, 16, 2);
+    gameMap.StartZoom(0, 0, 300, 0);
+    gameMap.StartZoom(0, 0, 100, 4);
+    StepFrames(1);
+    EXPECT_EQ(Display(), (Cell{400, 8}));
+    EXPECT_EQ(gameMap.zoomPercent, 250);
+    StepFrames(3);
+    EXPECT_EQ(Display(), (Cell{400, 16}));
+    EXPECT_EQ(gameMap.zoomPercent, 100);
+}
+
 TEST_F(GameMapTest, TheMapsRowGivesItsPanorama) {
     const auto enter = [](int row, const char* text) {
         ResizeDbType(systemDatabase, systemType::maps, 1);
