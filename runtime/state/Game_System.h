@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "EveryFrame.h"
+
 class SaveDataStream;
 
 // In this file "svN" is system variable N, and positions are in game pixels.
@@ -84,6 +86,7 @@ struct PartySettings {
 struct ScreenToneState {
     ScreenColor current{}, target{}, origin{};  // -255 to 255
     int16_t counter = -1, length = -1;          // frames left, of how many; -1 while the tone stands
+    EveryFrame starts;                          // not saved
 };
 
 // A colour that covers the screen and fades.

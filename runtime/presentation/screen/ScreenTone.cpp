@@ -29,14 +29,31 @@ void FillScreen(const ScreenColor& color) {
     qz::DrawRectangle(0, 0, ScreenWidth(), ScreenHeight(), qz::PackScreenColor(red, green, blue), true);
 }
 
-void StepTone(ScreenToneState& tone) {
-    if (tone.counter < 0) return;
-    for (size_t part = 0; part < tone.current.size(); ++part) {
+// What the next step makes of the tone.
+ScreenColor NextTone(const ScreenToneState& tone) {
+    if (tone.counter < 0) return tone.current;
+    ScreenColor next;
+    for (size_t part = 0; part < next.size(); ++part) {
         const int64_t way = tone.origin[part] - tone.target[part];
         const int64_t left = way * tone.counter / std::max<int>(tone.length, 1);
-        tone.current[part] = static_cast<int16_t>(tone.target[part] + left);
+        next[part] = static_cast<int16_t>(tone.target[part] + left);
     }
-    tone.counter = tone.counter == 0 ? -1 : std::max(tone.counter - FrameUnit(), 0);
+    return next;
+}
+
+void StepTone(ScreenToneState& tone) {
+    tone.current = NextTone(tone);
+    if (tone.counter >= 0) tone.counter = tone.counter == 0 ? -1 : std::max(tone.counter - FrameUnit(), 0);
+}
+
+// The first step of a change only shows where it begins, so one that is replaced by then leaves no trace. That would be
+// wrong for a change at once before a slow one, and for those of a script that sets the tone in every frame.
+ScreenColor OriginOfNextChange(ScreenToneState& tone, int frames) {
+    const bool everyFrame = tone.starts.Note();
+    const bool changes = tone.counter >= 0, atOnce = tone.length == CounterFor(0);
+    if (changes && atOnce && frames > 0) return tone.target;
+    if (changes && tone.counter == tone.length) return tone.origin;  // another one of this frame
+    return everyFrame ? NextTone(tone) : tone.current;
 }
 
 int BrightnessOf(int tonePart) { return std::clamp(full + tonePart, 0, full); }
@@ -57,7 +74,7 @@ ScreenColor ToneToApply() {
 }  // namespace
 
 void StartScreenTone(const std::array<int, 3>& target, int frames) {
-    gameSystem.tone.origin = gameSystem.tone.current;
+    gameSystem.tone.origin = OriginOfNextChange(gameSystem.tone, frames);
     gameSystem.tone.target = Limited(target, -full);
     gameSystem.tone.counter = gameSystem.tone.length = CounterFor(frames);
 }
@@ -69,6 +86,7 @@ void StartScreenFlash(const std::array<int, 3>& color, int frames) {
 
 void UpdateScreenTone() {
     StepTone(gameSystem.tone);
+    gameSystem.tone.starts.Advance();
     if (gameSystem.flash.counter > 0) gameSystem.flash.counter -= FrameUnit();
     UpdateScreenFilters();
     AllowNewCaptures();

@@ -154,6 +154,41 @@ TEST_F(ScreenEffectsTest, AToneEndsExactlyAtItsTargetAtEveryFrameRate) {
     EXPECT_EQ(Run(1).At(0, 0), opaque);
 }
 
+TEST_F(ScreenEffectsTest, AToneComesAboutWhateverCommandFollows) {
+    using Tone = std::array<int, 3>;
+    const auto set = [](int red, int frames) { return [=] { StartScreenTone(Tone{red, 0, 0}, frames); }; };
+    const auto black = set(-200, 0), dusk = set(-100, 0), fadeIn = set(0, 4), fadeOut = set(-200, 4);
+    const auto nothing = [] {};
+    const struct {
+        const char* name;
+        std::vector<std::function<void()>> commands;  // the last one in every further frame too
+        std::vector<int> reds;
+    } cases[] = {
+        {"at once", {black, nothing}, {0, -200, -200}},
+        {"slowly", {fadeOut, nothing}, {0, -40, -80, -120, -160, -200}},
+        {"twice at once", {[&] { dusk(), black(); }, nothing}, {0, -200, -200}},
+        {"at once, and in the next frame", {dusk, black, nothing}, {0, 0, -200, -200}},
+        {"from the middle", {fadeOut, nothing, nothing, set(0, 1), nothing}, {0, -40, -80, -80, -40, 0}},
+        {"at once, then slowly", {[&] { black(), fadeIn(); }, nothing}, {-200, -160, -120, -80, -40, 0}},
+        {"at once, and slowly from the next frame", {black, fadeIn, nothing}, {0, -200, -160, -120, -80, -40, 0}},
+        {"at once, then slowly twice", {[&] { black(), fadeIn(), fadeIn(); }, nothing}, {-200, -160}},
+        {"at once in every frame", {black}, {0, 0, -200, -200}},
+        {"slowly in every frame", {fadeOut}, {0, 0, -40, -72, -98}},
+    };
+    for (const auto& [name, commands, reds] : cases) {
+        gameSystem = {};
+        std::vector<int> seen;
+        while (seen.size() < reds.size()) {
+            commands[std::min(seen.size(), commands.size() - 1)]();
+            UpdateScreenTone();
+            seen.push_back(gameSystem.tone.current[0]);
+        }
+        EXPECT_EQ(seen, reds) << name;
+    }
+    for (int frame = 0; frame < 200; ++frame) StartScreenTone({-255, 100, frame}, 30), UpdateScreenTone();
+    EXPECT_THAT(gameSystem.tone.current, ElementsAre(-255, 100, testing::Ge(150)));
+}
+
 TEST(ScreenFilter, HuesAreWrappedAndBlursLimitedOnlyWhileTheyChange) {
     for (const auto [mode, hue, wrapped] :
          {std::array{0, 540, 180}, {0, -181, 179}, {1, -1, 359}, {1, 720, 360}, {1, 0, 0}}) {
