@@ -73,10 +73,13 @@ void SetFogBlend() {
 bool& Backdrop::TextChanged() const { return IsFog() ? screenState.fogTextChanged : screenState.panoramaTextChanged; }
 
 bool Backdrop::Load(const std::string& fileName) {
+    driftsOn_ = loads_.Note() && fileName == fileName_;
     fileName_ = fileName;
-    travelX_ = travelY_ = 0;
-    displayX_ = gameMap.displayX;
-    displayY_ = gameMap.displayY;
+    if (!driftsOn_) {
+        travelX_ = travelY_ = 0;
+        displayX_ = gameMap.displayX;
+        displayY_ = gameMap.displayY;
+    }
     const bool loaded = LoadGraphic(fileName_);
     imageEntry_ = FindCachedGraphic(fileName_);
     return loaded;
@@ -106,7 +109,7 @@ void Backdrop::ApplyNumber() {
         settings.text.clear();
     } else if (!fileName.empty()) {
         settings.text = fileName;
-        UpdateScroll();
+        if (!driftsOn_) Drift();
     }
 }
 
@@ -171,6 +174,11 @@ void Backdrop::FollowDisplay() {
 }
 
 void Backdrop::UpdateScroll() {
+    loads_.Advance();
+    Drift();
+}
+
+void Backdrop::Drift() {
     FollowDisplay();
     const CachedGraphic& image = CachedGraphicAt(imageEntry_);
     if (!IsShown() || image.Graph() < 0) return;

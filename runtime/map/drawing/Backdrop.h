@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "EveryFrame.h"
 #include "Game_System.h"
 #include "GraphicCache.h"
 
@@ -38,11 +39,14 @@ private:
     void ApplyText();
     void CheckSize() const;
     void FollowDisplay();
+    void Drift();
 
     Kind kind_;
     int number_ = BackdropSettings::none;  // the one that was applied last
     std::string fileName_;
     int imageEntry_ = noGraphicEntry;
+    EveryFrame loads_;
+    bool driftsOn_ = false;                // a script names the same image in every frame
     int travelX_ = 0, travelY_ = 0;        // how far it has scrolled by itself, in eighths of a pixel, within one lap
     int64_t displayX_ = 0, displayY_ = 0;  // the map's display origin, counted on over the laps of a looping map
 };

@@ -64,6 +64,28 @@ TEST_F(BackdropTest, AtHalfTheFrameRateThePanoramaKeepsItsPaceAndTheFogSlowsDown
     EXPECT_EQ(gameSystem.fog.text, "");
 }
 
+TEST_F(BackdropTest, ItDriftsOnWhileAScriptNamesItInEveryFrame) {
+    AddSystemRow(systemType::panoramas, {"dot.png", 8, 0, 0});
+    const std::pair<const char*, void (*)()> ways[] = {{"text", [] { SetPanoramaText("dot.png\n8\n0"); }},
+                                                       {"number", [] {
+                                                            gameSystem.panorama.number = 2;
+                                                            ChangePanorama();
+                                                            UpdateMapScene();
+                                                        }}};
+    for (const auto& [name, set] : ways) {
+        SCOPED_TRACE(name);
+        SetPanoramaText("sky.png");
+        DotAfter(2);
+        set();
+        const int first = DotAfter(0).first;
+        for (int frame = 0; frame < 20; ++frame) set();
+        EXPECT_THAT(DotAfter(0), Pair(first + 19, 0));
+        EXPECT_THAT(DotAfter(5), Pair(first + 24, 0));
+        set();
+        EXPECT_THAT(DotAfter(0), Pair(first, 0));  // named once, it begins anew
+    }
+}
+
 TEST_F(BackdropTest, ItDoesNotLeapAtTheSeamOfALoopingMap) {
     ShowMap({std::string(11, ' ')});
     gameMap.loopX = true;
