@@ -198,7 +198,7 @@ void Backdrop::Draw() {
     if (IsFog()) {
         SetFogBlend();
     } else {
-        SetBlend(qz::BlendMode::Alpha, HighestOpacity());
+        SetBlend(qz::BlendMode::None, 255);  // below full opacity, software would see through the image's alpha
     }
     const int divisor = Settings().parallaxDivisor;
     const int x = WrapPosition(travelX_, image.width, displayX_, divisor, gameMap.shakeOffsetX);

@@ -86,6 +86,12 @@ TEST_F(BackdropTest, ItDriftsOnWhileAScriptNamesItInEveryFrame) {
     }
 }
 
+TEST_F(BackdropTest, APanoramaHidesWhatIsBehindItWhateverItsAlpha) {
+    Paint("glass.png", width, height, [](int, int) { return 0x40FF0000; });
+    SetPanoramaText("glass.png");
+    EXPECT_EQ(Draw().At(4, 4), red);
+}
+
 TEST_F(BackdropTest, ItDoesNotLeapAtTheSeamOfALoopingMap) {
     ShowMap({std::string(11, ' ')});
     gameMap.loopX = true;
