@@ -28,8 +28,15 @@ const Operation& OperationOf(const PictureSettings& settings) {
     return operations[static_cast<size_t>(settings.operation)];
 }
 
+bool IsShow(const PictureSettings& settings) { return settings.operation < PictureOperation::Move; }
+
+bool AwaitsShow(const Game_Picture& picture) {
+    return std::ranges::any_of(picture.delayedCommands, IsShow, &DelayedPictureCommand::settings);
+}
+
 void Run(Game_Picture& picture, const PictureSettings& settings, const std::string& watchText) {
     OperationOf(settings).run(picture, settings);
+    if (settings.operation == PictureOperation::Erase && picture.erased && AwaitsShow(picture)) ForgetOldLook(picture);
     if (!watchText.empty()) AddDebugText(watchText);
 }
 
@@ -56,6 +63,7 @@ PictureCorners Game_Picture::CurrentCorners() const {
 void GivePictureCommand(Game_Picture& picture, const PictureSettings& settings) {
     std::string watchText = TestPlayMode() ? LogPictureWatch(picture, OperationOf(settings).watchKind) : "";
     if (settings.delay > 0) {
+        if (picture.erased && IsShow(settings) && !AwaitsShow(picture)) ForgetOldLook(picture);
         picture.delayedCommands.push_back({settings, std::move(watchText)});
     } else {
         Run(picture, settings, watchText);
@@ -95,5 +103,8 @@ void UpdatePicture(Game_Picture& picture) {
     if (picture.isMovie) UpdatePictureMovie(picture);
 
     picture.move.left = std::max(picture.move.left - FrameUnit(), -1);
-    if (picture.erasing && !picture.erased && picture.move.left <= 0) ReleasePictureImage(picture);
+    if (picture.erasing && !picture.erased && picture.move.left <= 0) {
+        ReleasePictureImage(picture);
+        ForgetOldLook(picture);
+    }
 }

@@ -155,6 +155,12 @@ void ShowStringPicture(Game_Picture& picture, const PictureSettings& settings) {
     MoveToShownPlace(picture, settings, true);
 }
 
+void ForgetOldLook(Game_Picture& picture) {
+    picture.effects.Drop();
+    picture.maskMode = 0;
+    LeaveFreeCorners(picture);
+}
+
 void StartPictureText(Game_Picture& picture) {
     picture.textObject->instant = false;
     picture.textObject->sharp = picture.nearestFilter;

@@ -9,5 +9,8 @@ void ShowPicture(Game_Picture& picture, const PictureSettings& settings);       
 void ShowImagePicture(Game_Picture& picture, const PictureSettings& settings);  // on four free corners
 void ShowStringPicture(Game_Picture& picture, const PictureSettings& settings);
 
+// Takes the effects and the free corners off a picture that is gone, while others wait to be shown under its number.
+void ForgetOldLook(Game_Picture& picture);
+
 // Lays out the text that the picture holds and starts to reveal it.
 void StartPictureText(Game_Picture& picture);

@@ -156,6 +156,30 @@ TEST_F(PictureList, WaitingCommandsOutliveAnEraseUnlessItWaitsLonger) {
     EXPECT_THAT(Numbers(), testing::ElementsAre(1));
 }
 
+// Picture 1 has a tint and free corners. "?" stands for a look that isn't plain red at its place.
+TEST_F(PictureList, APictureThatIsShownLaterHasNothingOfTheOneThatIsErasedBefore) {
+    const PictureSettings later{.source = "red.png", .delay = 5};
+    const auto tint = [] { Effect(1, {Fx::Tint, -200, 0, 0}); };
+    const std::tuple<const char*, std::function<void()>, bool> cases[] = {
+        {"erase, show", [&] { Erase(1), Show(1, later); }, true},
+        {"show, erase", [&] { Show(1, later), Erase(1); }, true},
+        {"fade out, show", [&] { Erase(1, 4), Show(1, later); }, true},
+        {"erase later, show later still", [&] { Change(1, {.operation = Op::Erase, .delay = 2}), Show(1, later); },
+         true},
+        {"what is tinted meanwhile", [&] { Erase(1), Show(1, later), tint(); }, false},
+        {"what isn't erased", [&] { Show(1, later); }, false},
+    };
+    for (const auto& [name, act, isPlain] : cases) {
+        Clear();
+        ShowImagePictures(1, 1, {{{50, 50}, {90, 50}, {50, 90}, {90, 90}}}, {.source = "red.png"});
+        tint();
+        Update();
+        act();
+        Update(8);
+        EXPECT_EQ(Drawn(5, 5) == red, isPlain) << name;
+    }
+}
+
 TEST_F(PictureList, AMoveDoesNotDisturbAFadingOut) {
     Show(1);
     Erase(1, 10);
