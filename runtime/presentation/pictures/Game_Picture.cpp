@@ -73,7 +73,7 @@ void GivePictureCommand(Game_Picture& picture, const PictureSettings& settings) 
 void SetPictureEffect(Game_Picture& picture, PictureEffect effect) {
     using Kind = PictureEffectKind;
     // The level filter's last number is no time.
-    if (effect.length >= 2 && effect.kind != Kind::Level) effect.length /= FrameUnit();
+    if (effect.length >= 2 && effect.kind != Kind::Level) effect.length = std::max(effect.length / FrameUnit(), 1);
     if (IsPictureFilter(effect.kind)) return AddPictureFilterStep(picture, effect);
     switch (effect.kind) {
         case Kind::MovieSpeed:

@@ -96,6 +96,16 @@ TEST_F(PictureEffectsTest, MovesDelaysAndEffectsTakeTheSameTimeAtHalfTheFrameRat
     }
 }
 
+TEST_F(PictureEffectsTest, TheShortestEffectsRunAtTheLowestFrameRateToo) {
+    screenMetrics.frameUnit = 3;
+    Game_Picture& picture = Show(1);
+    Effect(1, {Fx::Flash, 100, 0, 0, 2});
+    EXPECT_EQ(picture.effects->Evaluate().color[0], 255);
+    Effect(1, {Fx::AnimateLoop, 2, 3, 0, 2});
+    Update(1);
+    EXPECT_EQ(picture.effects->animation.pattern, 3);
+}
+
 TEST_F(PictureEffectsTest, ANewPictureFadesInAtItsPlaceAndALaterCommandStartsWhereItIs) {
     Show(1, {.source = "red.png", .x = 100, .opacity = 200, .frames = 10});
     Update(5);
