@@ -20,11 +20,22 @@ constexpr size_t rememberedSteps = 100;
 // A step of the followers' spacing counts as so many pixel moves.
 constexpr int pixelMovesPerStep = 3;
 
+// The player doesn't walk between two windows of a parallel event either. In the frame after the first, the event has
+// asked for the second already, or does so after the player's turn.
+bool IsHeldByWindow() {
+    const auto talks = [](const auto& event) {
+        return !event.interpreters.empty() && event.interpreters.front().Waits() == WaitKind::Window;
+    };
+    return screenState.windows.windowBusy ||
+           (gamePlayer.sawWindow &&
+            (std::ranges::any_of(gameMap.events, talks) || std::ranges::any_of(gameMap.parallelCommonEvents, talks)));
+}
+
 bool TakesInput() {
     const bool heldByTransition =
         screenState.transition.active && (screenState.transition.holds || screenState.transition.fadesToBlack);
     return !gamePlayer.UpdateMovingFlag() && mainInterpreter.IsIdle() && !gamePlayer.forcedRouteActive &&
-           !screenState.windows.windowBusy && !heldByTransition;
+           !IsHeldByWindow() && !heldByTransition;
 }
 
 // The pressed direction without its forbidden parts.
@@ -175,6 +186,7 @@ void UpdateAllCharacters(bool inputAllowed) {
         CheckSameTileStart({StartType::ActionKey});
         CheckFrontStart({StartType::ActionKey});
     }
+    gamePlayer.sawWindow = screenState.windows.windowBusy;
 }
 
 Game_Character* FindCharacter(int id) {

@@ -26,6 +26,7 @@ struct Game_Player : Game_Character {
     bool followersPending = false;     // a step was taken in this frame
     bool trailPushed = false;          // a pixel move was made in this frame
     bool stepStarted = false;          // a step that began without a main event hasn't been seen to end
+    bool sawWindow = false;            // a message or a choice was on the screen in the last frame
 };
 
 extern Game_Player gamePlayer;

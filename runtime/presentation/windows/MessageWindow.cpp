@@ -120,7 +120,8 @@ void UpdateMessageWindow() {
     } else if (!state.message.text.empty()) {
         Open();
     } else if (messageWindow.placed) {
-        messageWindow.placed = state.windowBusy = false;
+        messageWindow.placed = false;
+        state.windowBusy = !state.choice.text.empty();  // which another line has opened meanwhile
     }
 }
 

@@ -6,6 +6,7 @@
 #include "GameWindow.h"
 #include "Game_Interpreter.h"
 #include "Game_Map.h"
+#include "Game_Player.h"
 #include "Game_ScreenState.h"
 #include "Game_System.h"
 #include "Game_Variables.h"
@@ -217,6 +218,38 @@ TEST_F(GameFrameTest, DataThatAreReadAgainLeaveNothingOfAnEventThatIsGone) {
 }
 
 using EventOrderTest = ProgramTest;
+
+// A parallel event says something, does something and says more. The right key is held all the while.
+TEST_F(EventOrderTest, ThePlayerStandsFromAParallelEventsFirstWindowToItsLast) {
+    constexpr int talks = 0, chosen = 1;
+    const Script talk = If(V(talks), Is::Equal, 1,
+                           {Message("One"), Set(V(chosen), 1), Message("Two"), Set(V(chosen), 2),
+                            Choice({"This", "That"}, {Case(0, Set(V(chosen), 3))}), Set(V(talks), 2),
+                            Choice({"This", "That"}, {}), Message("Three"), Set(V(talks), 3)});
+    for (const bool byPage : {false, true}) {
+        if (byPage) {
+            game.commonEvents.pop_back();
+            AddEvent(0, 0, 0, StartType::Parallel, talk);
+        } else {
+            game.commonEvents.push_back({"Talk", CommonEventTrigger::AlwaysParallel, {}, talk});
+        }
+        WriteAndStart();
+        ASSERT_TRUE(Frames(5));
+        WriteVariable(V(talks), 1);
+        SetKey(SDL_SCANCODE_RIGHT, true);
+        ASSERT_TRUE(Frames(12));
+        const int x = gamePlayer.x;
+        while (ReadVariable(V(talks)) < 3) {
+            EXPECT_EQ(gamePlayer.x, x) << ReadVariable(V(chosen)) << (byPage ? " by a page" : "");
+            if (gamePlayer.x != x) break;
+            ASSERT_TRUE(Press(SDL_SCANCODE_RETURN));
+        }
+        ASSERT_TRUE(Frames(3));
+        EXPECT_GT(gamePlayer.x, x);
+        SetKey(SDL_SCANCODE_RIGHT, false);
+        EndProgram();
+    }
+}
 
 TEST_F(EventOrderTest, ThePressThatLoadsAGameIsNoneForThatGame) {
     constexpr int saves = 0, blows = 1, hasSave = 2, key = 3;
