@@ -68,10 +68,20 @@ bool AnyEventAt(int x, int y, Test test) {
     });
 }
 
+// With half steps a tall body needs both of its rows free.
+bool NeedsTwoRows(const Game_Character& character) { return character.tall && character.stepSize == 1; }
+
+// Whether the two stand in each other, as after one has appeared or was placed there, and the mover goes out of it.
+bool PartsFrom(const Game_Character& other, const Game_Character& mover, int direction) {
+    const int columns = gameMap.AxisX().Shortest(mover.x - other.x), rows = gameMap.AxisY().Shortest(mover.y - other.y);
+    const bool standInEachOther = std::abs(columns) <= 1 && rows >= -other.tall && rows <= NeedsTwoRows(mover);
+    return standInEachOther && IsDirection(direction) && DeltaX(direction) * columns + DeltaY(direction) * rows >= 0;
+}
+
 // The party walks through events that can't be seen.
-bool EventIsInTheWay(const Game_Character& mover, int x, int y) {
+bool EventIsInTheWay(const Game_Character& mover, int x, int y, int direction) {
     const auto blocks = [&](const Game_Event& event) {
-        return event.id != mover.id && (event.HasGraphic() || !mover.InParty());
+        return event.id != mover.id && (event.HasGraphic() || !mover.InParty()) && !PartsFrom(event, mover, direction);
     };
     const auto blocksRowAbove = [&](const Game_Event& event) { return event.tall && blocks(event); };
     for (int column = x - 1; column <= x + 1; ++column) {
@@ -81,11 +91,12 @@ bool EventIsInTheWay(const Game_Character& mover, int x, int y) {
 }
 
 // Events that can't be seen walk through the player.
-bool PlayerIsInTheWay(const Game_Character& mover, int x, int y) {
+bool PlayerIsInTheWay(const Game_Character& mover, int x, int y, int direction) {
     if (mover.isPlayer || gamePlayer.through || !mover.HasGraphic()) return false;
     const MapAxis across = gameMap.AxisX(), down = gameMap.AxisY();
     const int rowsBelow = down.Wrap(gamePlayer.y - y), columnsFromLeft = across.Wrap(gamePlayer.x - (x - 1));
-    return (rowsBelow == 0 || (rowsBelow == 1 && gamePlayer.tall)) && columnsFromLeft >= 0 && columnsFromLeft <= 2;
+    return (rowsBelow == 0 || (rowsBelow == 1 && gamePlayer.tall)) && columnsFromLeft >= 0 && columnsFromLeft <= 2 &&
+           !PartsFrom(gamePlayer, mover, direction);
 }
 
 bool IsRowPassable(const Game_Character& mover, int x, int y, int direction) {
@@ -94,7 +105,7 @@ bool IsRowPassable(const Game_Character& mover, int x, int y, int direction) {
     if (mover.through) return true;
     return CheckTilePassable(x, y, direction, mover.stepSize, mover.tall) &&
            CheckTilePassable(toX, toY, Opposite(direction), mover.stepSize, mover.tall) &&
-           !EventIsInTheWay(mover, toX, toY) && !PlayerIsInTheWay(mover, toX, toY);
+           !EventIsInTheWay(mover, toX, toY, direction) && !PlayerIsInTheWay(mover, toX, toY, direction);
 }
 
 bool IsCounterCell(int x, int y) {
@@ -113,8 +124,8 @@ int TagOfCell(int x, int y, int layer) {
 }  // namespace
 
 bool IsCharacterPassable(const Game_Character& character, int x, int y, int direction) {
-    const bool twoRows = character.tall && character.stepSize == 1;
-    return IsRowPassable(character, x, y, direction) && (!twoRows || IsRowPassable(character, x, y - 1, direction));
+    return IsRowPassable(character, x, y, direction) &&
+           (!NeedsTwoRows(character) || IsRowPassable(character, x, y - 1, direction));
 }
 
 bool CheckTilePassable(int x, int y, int direction, int stepSize, bool tall) {

@@ -131,6 +131,43 @@ TEST_F(MovementTest, StepsEndWhereTheMapLetsThem) {
     }
 }
 
+// As when a companion appears on the player, or a tree grows again there. `start` is where event 1 stands; the player
+// stands at (4, 4).
+TEST_F(MovementTest, CharactersThatStandInEachOtherCanPartButNotPass) {
+    constexpr int both = 0;
+    struct Case {
+        int rules;
+        Cell start;
+        int direction;
+        Cell end;  // after four steps
+    };
+    const Case cases[] = {
+        {both, {4, 4}, 6, {8, 4}},         {both, {4, 4}, 4, {0, 4}},  {both, {4, 4}, 2, {4, 8}},
+        {both, {4, 4}, 9, {8, 0}},         {both, {5, 4}, 6, {9, 4}},  {both, {5, 4}, 4, {5, 4}},
+        {both, {5, 3}, 4, {1, 3}},         {both, {5, 3}, 2, {5, 3}},  {Tall, {4, 4}, 6, {8, 4}},
+        {Tall, {4, 4}, 8, {4, 0}},         {Tall, {4, 3}, 8, {4, 0}},  {Tall, {4, 3}, 2, {4, 3}},
+        {Tall | Whole, {4, 5}, 8, {4, 5}}, {Whole, {5, 4}, 4, {5, 4}}, {LoopX, {4, 4}, 4, {0, 4}},
+    };
+    for (const Case& row : cases) {
+        for (const bool eventWalks : {true, false}) {
+            SCOPED_TRACE(testing::Message()
+                         << &row - cases << (eventWalks ? ", the event" : ", the player") << " walks");
+            basicGameData.wholeTileSteps = row.rules & Whole;
+            basicGameData.tallBodies = row.rules & Tall;
+            StartOver();
+            TextMap map(6, 6);
+            map.looping = (row.rules & LoopX) != 0;
+            map.AddEvent(1, 2, 2).route.options |= row.rules & Tall ? MoveRouteData::Tall : 0;
+            map.playerX = map.playerY = 2;
+            map.Enter();
+            Game_Character& walker = eventWalks ? static_cast<Game_Character&>(Event(1)) : gamePlayer;
+            walker.PlaceCharacter(row.start.x, row.start.y, PlaceUnit::HalfTiles);
+            for (int step = 0; step < 4; ++step) Move(walker, row.direction, true);
+            EXPECT_EQ(At(walker), row.end);
+        }
+    }
+}
+
 // The grid of events must answer as a walk through their list would, however they have moved.
 TEST_F(MovementTest, ACrowdNeverOverlapsAndIsFoundWhereItStands) {
     TextMap map(12, 9);
