@@ -77,11 +77,11 @@ bool RunEvents() {
     return false;
 }
 
-void ServeTransfer() {
+void ServeTransfer(bool pagesHaveRun) {
     const PendingTransfer transfer = std::exchange(screenState.pendingTransfer, {});
     if (!transfer.requested) return;
     if (transfer.direction != 0) gamePlayer.direction = transfer.direction;
-    if (!TransferMap(transfer.mapId, transfer.x, transfer.y)) RequestStop(1);
+    if (!TransferMap(transfer.mapId, transfer.x, transfer.y, pagesHaveRun)) RequestStop(1);
 }
 
 // Play time is the game's own: it doesn't pass while the program stands still.
@@ -123,11 +123,15 @@ bool GameGoesOn() { return screenState.sceneIndex == SceneIndex::Game && !IsGame
 void UpdateEventsAndMap() {
     const bool mapIsUpToDate = RunEvents();
     if (!GameGoesOn()) return;
+    // Parallel pages have one turn in a frame. Before a transfer within the map they wait for it, so that what follows
+    // the player is drawn in its place.
+    const PendingTransfer& transfer = screenState.pendingTransfer;
+    const bool pagesRun = mapIsUpToDate || !transfer.requested || transfer.mapId != gameMap.mapId;
     if (!mapIsUpToDate) {
         UpdateAllCharacters(!IsTextInputOpen());
-        gameMap.UpdateGameMap();
+        gameMap.UpdateGameMap(pagesRun);
     }
-    ServeTransfer();
+    ServeTransfer(pagesRun);
 }
 
 void UpdateGameFrame() {

@@ -146,13 +146,13 @@ void Game_Map::PlayMapBgmBgs() const {
     PlayTrackOfMap(mapId, SoundType::Bgs, BgsRow, BgsText);
 }
 
-void Game_Map::UpdateGameMap() {
+void Game_Map::UpdateGameMap(bool pagesRun) {
     frameCommandCount = 0;
     RefreshPagesIfRequested();
     UpdateScroll();
     UpdateScreenShake();
     UpdateZoom();
-    UpdateEvents(0);
+    UpdateEvents(0, pagesRun);
 }
 
 // Also a page that has switched or erased itself before the save finishes its frame.
@@ -163,14 +163,14 @@ bool Game_Map::ResumeUpdate() {
     if (saver == events.end()) return false;
     RunInterpreter(saver->interpreters.front());
     saver->ForgetPixelMoves();
-    UpdateEvents(saver - events.begin() + 1);
+    UpdateEvents(saver - events.begin() + 1, true);
     return true;
 }
 
-void Game_Map::UpdateEvents(size_t first) {
+void Game_Map::UpdateEvents(size_t first, bool pagesRun) {
     for (Game_Event& event : std::span(events).subspan(first)) {
         if (runState.stopRequested) return;
-        event.UpdateEvent();
+        event.UpdateEvent(pagesRun);
     }
     frameCounter = (frameCounter + 1) % frameCounterPeriod;
     refreshRequested |= pagesFollowReadings;

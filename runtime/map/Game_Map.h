@@ -34,7 +34,7 @@ struct Game_Map {
     void PlayMapBgmBgs() const;
 
     // One frame of the map: pages, scroll, shake, zoom, and every event.
-    void UpdateGameMap();
+    void UpdateGameMap(bool pagesRun = true);
     // The rest of it in a game that was saved amid that, by a parallel page. False when none has saved it.
     bool ResumeUpdate();
     void UpdateScroll();
@@ -116,7 +116,7 @@ struct Game_Map {
     std::vector<int32_t> reservedList;  // only carried through saves
 
 private:
-    void UpdateEvents(size_t first);
+    void UpdateEvents(size_t first, bool pagesRun);
 };
 
 extern Game_Map gameMap;

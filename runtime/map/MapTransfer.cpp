@@ -6,8 +6,9 @@
 #include "GraphicCache.h"
 #include "MapScene.h"
 
-bool TransferMap(int mapId, int x, int y) {
-    if (mapId != gameMap.mapId) {
+bool TransferMap(int mapId, int x, int y, bool pagesHaveRun) {
+    const bool entersMap = mapId != gameMap.mapId;
+    if (entersMap) {
         DeleteAllCachedGraphics();
         if (!gameMap.SetupMapEvents(mapId)) return false;
         ResetMapScene();  // before the map's parallel pages run, so that what they do to the fog stays
@@ -17,6 +18,6 @@ bool TransferMap(int mapId, int x, int y) {
     gamePlayer.stepStarted = false;
     gamePlayer.RefreshParty();
     CenterCameraOnPlayer();
-    gameMap.UpdateGameMap();  // its parallel pages run already, and may place a follower or save the game
+    gameMap.UpdateGameMap(entersMap || !pagesHaveRun);  // the pages may place a follower or save the game
     return true;
 }

@@ -168,7 +168,7 @@ void Game_Event::AdoptCurrentPage() {
     if (trigger == StartType::Parallel) interpreters.emplace_back();
 }
 
-void Game_Event::UpdateEvent() {
+void Game_Event::UpdateEvent(bool pageRuns) {
     StepErase(*this);
     StepCharacter();
     MoveOfOwnAccord(*this);
@@ -179,7 +179,7 @@ void Game_Event::UpdateEvent() {
     }
     if (gameMap.loopX || gameMap.loopY) WrapAroundMap(*this);
     CheckEventTouch();
-    RunParallelPage(*this);
+    if (pageRuns) RunParallelPage(*this);
     ForgetPixelMoves();
 }
 

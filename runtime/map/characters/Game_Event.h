@@ -18,7 +18,7 @@ struct Game_Event : Game_Character {
     void RefreshPage();
     void RefreshLooks() override;
     // One frame of the event: a fading erase, its steps, its own start checks and a parallel page.
-    void UpdateEvent();
+    void UpdateEvent(bool pageRuns);
 
     // Asks to be started if it is an autorun event, or an event-touch one that the player stands on.
     void CheckEventTouch();

@@ -220,6 +220,28 @@ TEST_F(PlayerTest, ATransferInMidStepIsNoArrival) {
     EXPECT_EQ(ReadVariable(V(0)), 0);
 }
 
+TEST_F(PlayerTest, ATransferWithinTheMapRunsItsParallelPagesOnceAndWhereItLeads) {
+    const script::Script transfer = script::Transfer(-1, 3, 0);
+    for (const bool byPage : {false, true}) {
+        StartOver();
+        TextMap map({"@....", "123.."});
+        for (const int id : {1, 2, 3}) {
+            map.Page(id).startType = StartType::Parallel;
+            map.Page(id).commands = script::Script{Add(V(id), 1), script::Set(V(id + 3), script::ItemOf(playerId, 0))};
+        }
+        if (byPage) {
+            map.Page(2).commands = script::Script{Add(V(2), 1), script::If(V(2), script::Is::Equal, 5, transfer)};
+        }
+        map.Enter();
+        StepFrames(4);
+        if (!byPage) mainInterpreter.Start(transfer, {});
+        StepFrames();
+        EXPECT_EQ(At(gamePlayer), (Cell{6, 0}));
+        for (const int id : {1, 2, 3}) EXPECT_EQ(ReadVariable(V(id)), 5) << id;
+        EXPECT_EQ(ReadVariable(V(4)), byPage ? 0 : 3) << "A page that follows the player is drawn in this frame";
+    }
+}
+
 TEST_F(PlayerTest, TheFirstParallelPageFindsTheFollowersOnTheNewMap) {
     TextMap map({"@..", "1.."});
     map.Page(1).startType = StartType::Parallel;
