@@ -61,7 +61,9 @@ void ExecCallNamedCommonEventCommand(Game_Interpreter& interpreter, const CallNa
 
 void ExecCallMapEventCommand(Game_Interpreter& interpreter, const CallMapEventArguments& call) {
     constexpr int thisEvent = -1;
-    const int32_t id = call.event == thisEvent ? runningEventPosition.eventId : call.event;
+    const EventPosition& running = runningEventPosition;
+    const int32_t ownId = running.mapId == gameMap.mapId ? running.eventId : -1;  // after a transfer it is gone
+    const int32_t id = call.event == thisEvent ? ownId : call.event;
     const int index = FindMapEventIndex(gameMap.mapData, id);
     if (index >= 0 && HasIndex(gameMap.mapData.events[index].pages, call.page)) {
         interpreter.Call(gameMap.mapData.events[index].pages[call.page].commands, {gameMap.mapId, id});

@@ -13,6 +13,7 @@ constexpr int32_t million = 1'000'000;
 constexpr int32_t idsPerType = million, idsPerRow = DbType::mostItems;
 constexpr int lastFollower = -7, player = -2;
 constexpr int imageItem = 9;
+constexpr int32_t noSystemVariable = -1;  // reads as 0 or empty, and takes no value
 
 VariableAddress CommonSelf(int32_t commonEvent, int32_t slot) {
     if (!HasIndex(commonEvents, commonEvent) || slot >= ids::commonSlots) return {};
@@ -39,6 +40,9 @@ VariableAddress SystemOrCharacter(int32_t id, const EventPosition& owner) {
     if (character < lastFollower) return {Range::System, 0, id - ids::system};
     if (character <= player || (character >= 0 && id < ids::thisCharacter)) return {range, character, item};
     if (id >= ids::thisCharacter && id < ids::character + ids::rangeSize && owner.eventId >= 0) {
+        // After a transfer the event is gone, and another may have its id.
+        const bool gone = owner.mapId >= 0 && owner.mapId != gameVariables.currentMap;
+        if (gone) return {item == imageItem ? Range::SystemString : Range::System, 0, noSystemVariable};
         return {range, owner.eventId, item};
     }
     if (id >= ids::systemString) return {Range::SystemString, 0, id - ids::systemString};

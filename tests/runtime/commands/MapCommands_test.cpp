@@ -38,6 +38,25 @@ TEST_F(MapCommandsTest, ADoorLeadsToAnotherMapWhereItsScriptGoesOn) {
     EXPECT_EQ(gameMap.displayY, 0);
 }
 
+TEST_F(MapCommandsTest, OnAnotherMapThisEventIsNoStranger) {
+    constexpr int direction = 6, image = 9;
+    constexpr int32_t thisItem = variableId::thisCharacter;
+    TextMap room({"@1"}), field({".1."});
+    field.Page(1).commands = Set(V(1), 1);
+    field.Page(1).graphicName = "Stranger.png";
+    ASSERT_TRUE(room.Store(0) && field.Store(1));
+    Play(Transfer(0, 0, 0));
+    Play(Script{Set(Self(0), 7), Transfer(1, 0, 0), Set(thisItem + direction, Direction::Up),
+                SetText(thisItem + image, "Mine.png"), SetText(S(0), "\\self[0]"), line::CallMapEvent{thisEventId, 0},
+                Set(V(0), thisItem)},
+         1);
+    EXPECT_EQ(Event(1).direction, Direction::Down);
+    EXPECT_EQ(Event(1).graphicName, "Stranger.png");
+    EXPECT_EQ(ReadStringVariable(S(0)), "7");
+    EXPECT_EQ(ReadVariable(V(1)), 0);
+    EXPECT_EQ(ReadVariable(V(0)), 0);
+}
+
 TEST_F(MapCommandsTest, ScriptsWaitForRoutesAndScrolls) {
     TextMap map(30, 3);
     map.Draw(0, {"@", "1"});
