@@ -52,7 +52,10 @@ bool PagesFollowReadings(const MapData& map) {
 void TakePanoramaOfMap(int mapId) {
     BackdropSettings& panorama = gameSystem.panorama;
     const int row = NumberOfMap(mapId, PanoramaRow, namedByText);
-    if (row >= BackdropSettings::none) panorama.number = row;
+    if (row >= BackdropSettings::none) {
+        panorama.number = row;
+        screenState.panoramaTextChanged = false;  // a script wrote it for the old map
+    }
     if (row != namedByText || !HasItem(PanoramaText)) return;
 
     const std::string text = TextOfMap(mapId, PanoramaText);

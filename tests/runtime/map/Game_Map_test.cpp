@@ -99,6 +99,9 @@ TEST_F(GameMapTest, TheMapsRowGivesItsPanorama) {
     EXPECT_EQ(enter(-3, "Sky.png\r\n -2\r\n3x\r\n5\r\n9"), std::tuple(4, "Sky.png", -2, 3, 5));
     EXPECT_TRUE(screenState.panoramaTextChanged);
     EXPECT_EQ(enter(-2, ""), std::tuple(4, "Sky.png", -2, 3, 5));
+    EXPECT_TRUE(screenState.panoramaTextChanged);
+    enter(4, "");
+    EXPECT_FALSE(screenState.panoramaTextChanged) << "A text that a script wrote for the old map doesn't come along";
     EXPECT_EQ(enter(-3, "01sky.png"), std::tuple(4, "01sky.png", 0, 0, 0));
     EXPECT_EQ(enter(-3, ""), std::tuple(-1, "", 0, 0, 0));
 }
