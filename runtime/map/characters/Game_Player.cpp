@@ -143,6 +143,7 @@ void Game_Player::RefreshParty() {
     }
     moveHistory.assign(rememberedSteps, Direction::None);
     trail.clear();
+    followersPending = false;  // they stand where that step leads
 }
 
 void Game_Player::PushFollowerStep(int stepDirection) {

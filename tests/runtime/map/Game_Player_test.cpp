@@ -276,6 +276,22 @@ TEST_F(PlayerTest, FollowersTrailOrKeepInStep) {
     EXPECT_EQ(gamePlayer.trail.size(), 18u);
 }
 
+TEST_F(PlayerTest, FollowersInLockstepGatherInTheFrameOfAStepToo) {
+    const script::Script gatherings[] = {script::line::GatherParty{}, script::Place(playerId, 4, 0),
+                                         script::Transfer(-1, 4, 0)};
+    for (const script::Script& gathering : gatherings) {
+        for (int frames = 0; frames < 10; ++frames) {
+            StartOver();
+            TextMap(20, 1).Enter();
+            gamePlayer.followersLockstep = true;
+            Play(script::Script{script::StartWalk(playerId, {Go::MoveRight, Go::MoveRight}), script::Wait(frames),
+                                gathering});
+            StepFrames(20);
+            EXPECT_THAT(FollowersColumns(), testing::Each(gamePlayer.x)) << &gathering - gatherings << ", " << frames;
+        }
+    }
+}
+
 TEST_F(PlayerTest, TheCameraFollowsFromTheMiddleToTheEdge) {
     TextMap(24, 15).Enter();
     WalkByKeys(std::string(19, '6'));
