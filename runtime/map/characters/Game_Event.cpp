@@ -56,6 +56,10 @@ void ShowPage(Game_Event& event, const EventPage& page) {
     TakePose(event, page);
     (event.forcedRouteActive ? event.savedMoveRoute : event.moveRoute) = page.route;
     (event.forcedRouteActive ? event.savedRouteIndex : event.routeIndex) = 0;
+    if (!event.forcedRouteActive) {
+        event.waitCount = 0;
+        event.savedMoveRoute.steps.clear();  // the old page's, parked since a scene with a forced one was skipped
+    }
     event.eraseCount = event.eraseDuration = Game_Event::notErasing;
     event.tall = page.route.options & MoveRouteData::Tall;
     event.directionFix = page.route.options & MoveRouteData::DirectionFix;
