@@ -60,7 +60,8 @@ void ShowPage(Game_Event& event, const EventPage& page) {
         event.waitCount = 0;
         event.savedMoveRoute.steps.clear();  // the old page's, parked since a scene with a forced one was skipped
     }
-    event.eraseCount = event.eraseDuration = Game_Event::notErasing;
+    // An event that is erased at once, and not by a fade, goes whatever its page.
+    if (event.eraseDuration != 0) event.eraseCount = event.eraseDuration = Game_Event::notErasing;
     event.tall = page.route.options & MoveRouteData::Tall;
     event.directionFix = page.route.options & MoveRouteData::DirectionFix;
     event.through = page.route.options & MoveRouteData::Through;

@@ -69,6 +69,18 @@ TEST_F(EventTest, ANewPageBeginsItsRouteWithNothingLeftOfTheOldOne) {
     EXPECT_GT(At(Event(1)).x, 0);
 }
 
+TEST_F(EventTest, AnEventIsErasedThoughItsPageChangesInThatFrame) {
+    for (const int frames : {0, 30}) {
+        StartOver();
+        TextMap map({"@1"});
+        map.AddPage(1).conditions = {{Self(0), Comparison::Equal, 1}};
+        map.Enter();
+        Play(Script{Set(Self(0), 1), script::line::EraseEvent{thisEventId, frames}}, 1);
+        StepFrames(40);
+        EXPECT_EQ(Event(1).currentPage, frames == 0 ? Game_Event::noPage : 1) << "A change of page cancels only a fade";
+    }
+}
+
 TEST_F(EventTest, AForcedRouteStopsAWalkAtRandom) {
     TextMap map(9, 9);
     map.AddEvent(1, 4, 4).route = {.moveType = MoveType::Random, .moveFrequency = 0};
