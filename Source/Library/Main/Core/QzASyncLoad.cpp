@@ -47,16 +47,16 @@ std::atomic<bool> useAsyncLoad = false;
 
 // Guards what follows. Loads and requests run without it, and nobody touches a handle who holds it.
 std::mutex loadLock;
-// Never destroyed: when the process ends without the library's end, threads still wait for them.
+// Never destroyed: when the process ends without the library's end, threads still wait for them and load.
 auto& loadsChanged = *new std::condition_variable;     // there is a load, or room to run one more
 auto& urgentChanged = *new std::condition_variable;    // there is an urgent load
 auto& requestsChanged = *new std::condition_variable;  // the main thread has served a request
-std::map<int, AsyncLoadJob> jobs;                      // by number
+auto& jobs = *new std::map<int, AsyncLoadJob>;         // by number
 int64_t jobsAdded = 0;                                 // its low 31 bits are the next job's number
 int activeLoads = 0;                                   // those that run but don't wait for the main thread
 int loadLimit = 0;                                     // 0 until it is set
-std::deque<AsyncLoadJob*> urgentJobs;                  // what the main thread waits for
-std::deque<MainThreadRequest*> requests;
+auto& urgentJobs = *new std::deque<AsyncLoadJob*>;     // what the main thread waits for
+auto& requests = *new std::deque<MainThreadRequest*>;
 std::array<LibThread, loaderThreads + 1> threads;  // the last one is there for urgent loads
 int runningThreads = 0;
 bool ending = false;

@@ -43,8 +43,9 @@ using Graphs = std::list<GraphAhead>;
 
 // Guards what follows, but for a graph that is being loaded.
 std::mutex lock;
-std::condition_variable loadEnded;
-Graphs graphs;
+// Never destroyed: when the process ends without the library's end, threads still load.
+auto& loadEnded = *new std::condition_variable;
+auto& graphs = *new Graphs;
 int64_t loadedPixels = 0;
 
 // What the header of a PNG claims; 0 for any other file.
