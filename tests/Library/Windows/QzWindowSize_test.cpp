@@ -167,7 +167,7 @@ TEST_F(WindowTest, ShowsThePictureInTheMiddleWhileItIsMaximised) {
     }
     Resize(monitor, SDL_WINDOWEVENT_MAXIMIZED);
     SetWindowScale(1.5);
-    EXPECT_EQ(ClientSize(), (SIZE{960, 720}));
+    EXPECT_EQ(Client(), (RECT{480, 191, 1440, 911})) << "in the middle, at its new size";
 }
 
 TEST_F(WindowTest, FollowsADesktopThatMaximisesFirstAndSizesLater) {

@@ -85,10 +85,14 @@ SIZE GetFramedClientSize() {
 void ApplyWindowedStyle(bool centre) {
     const DisplayInfo& display = GetTargetDisplay();
     AddLogTextUtf16(u"ウインドウスタイルをウインドウモード用に変更します... ");
-    const RECT& client = place.area.onScreen;
-    const SIZE inside = windowSettings.scalesWithWindow ? GetFramedClientSize() : SIZE{Width(client), Height(client)};
     FrameStyle frame = GetFrameStyle(true);
     if (place.placed) frame.style |= win::WS_VISIBLE;
+    // A style that stays maximised leaves the window's place to the desktop. Any other gives it its own scale back, by
+    // which it is centred.
+    const bool staysMaximized = place.area.maximized && frame.style & win::WS_MAXIMIZE;
+    place.area.maximized = staysMaximized;
+    const RECT& client = place.area.onScreen;
+    const SIZE inside = windowSettings.scalesWithWindow ? GetFramedClientSize() : SIZE{Width(client), Height(client)};
     SetFrameStyle(frame);
 
     const RECT outer = AddFrame(inside, frame);
@@ -98,8 +102,6 @@ void ApplyWindowedStyle(bool centre) {
     corner = {std::max(corner.x, display.desktop.left + outer.left),
               std::max(corner.y, display.desktop.top + outer.top)};
     if (!centre) GetMainWindowPosition(&corner.x, &corner.y);
-    // A style that stays maximised leaves the window's place to the desktop.
-    const bool staysMaximized = place.area.maximized && frame.style & win::WS_MAXIMIZE;
     Place(win::HWND_NOTOPMOST, windowSettings.position.value_or(corner), size,
           staysMaximized ? win::SWP_NOMOVE | win::SWP_NOSIZE : 0);
     ReadClientArea();
