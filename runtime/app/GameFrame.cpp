@@ -51,7 +51,7 @@ bool RunEvents() {
     // The script of a game that was loaded in the last frame may have asked for another load already, and must not run
     // on past that command.
     if (!IsLoadRequested()) RunInterpreter(mainInterpreter);
-    std::span<ParallelCommonEvent> commonEvents = gameMap.parallelCommonEvents;
+    size_t firstCommonEvent = 0;
     if (GameGoesOn() && ServeLoadRequest()) {
         SwallowPresses();  // the one that led to the load isn't for the loaded game
         SettleAfterReset();
@@ -60,14 +60,14 @@ bool RunEvents() {
         if (mainInterpreter.Waits() == WaitKind::None) RunInterpreter(mainInterpreter);
         // Whatever comes before a parallel event that saved it has had its turn as well.
         if (GameGoesOn() && gameMap.ResumeUpdate()) return true;
-        commonEvents = gameMap.parallelCommonEvents;
+        const auto& commonEvents = gameMap.parallelCommonEvents;
         const auto saver = std::ranges::find_if(commonEvents, [](const ParallelCommonEvent& event) {
             return std::ranges::any_of(event.interpreters, &Game_Interpreter::HasSavedTheGame);
         });
-        if (saver != commonEvents.end()) commonEvents = {saver, commonEvents.end()};
+        if (saver != commonEvents.end()) firstCommonEvent = saver - commonEvents.begin();
     }
     if (mainEventRan && mainInterpreter.IsIdle() && GameGoesOn()) StartEventsArrivedOn();
-    for (ParallelCommonEvent& event : commonEvents) {
+    for (ParallelCommonEvent& event : std::span(gameMap.parallelCommonEvents).subspan(firstCommonEvent)) {
         if (GameGoesOn()) RunParallelCommonEvent(event);
     }
     // The next main event follows at once, or the player would walk and talk between the two.

@@ -265,4 +265,15 @@ TEST_F(EventOrderTest, ThePressThatLoadsAGameIsNoneForThatGame) {
     EXPECT_EQ(ReadVariable(V(blows)), 1);
 }
 
+TEST_F(EventOrderTest, ParallelEventsRunInTheFrameOfARefusedLoad) {
+    constexpr int clock = 0, elapsed = 1;
+    game.commonEvents.push_back({"Clock", CommonEventTrigger::AlwaysParallel, {}, Add(V(clock), 1)});
+    AddOpening({Wait(3), Set(V(clock), 0), line::Load{1}, Set(V(elapsed), V(clock)), Wait(999)});
+    Write("Save/SaveData01.sav", std::string("damaged"));
+    WriteAndStart();
+    ASSERT_TRUE(Frames(9));
+    EXPECT_EQ(ReadVariable(V(elapsed)), 1);
+    EXPECT_EQ(TakeErrors().size(), 1U);
+}
+
 }  // namespace
