@@ -62,6 +62,9 @@ void ResetGameState() {
     CancelPreparedTransition();
     ThawScreen();
     screenState.windowsNeedReset = true;
+    // Events run before the windows are next updated, and would show a backdrop for the old game's.
+    screenState.windows.message.open = false;
+    screenState.windows.choice.currentIndex = -1;
 }
 
 }  // namespace

@@ -276,4 +276,17 @@ TEST_F(EventOrderTest, ParallelEventsRunInTheFrameOfARefusedLoad) {
     EXPECT_EQ(TakeErrors().size(), 1U);
 }
 
+TEST_F(EventOrderTest, ALoadedGameKnowsNothingOfTheMessageThatAskedForIt) {
+    constexpr int backdrops = 0, faces = 1;
+    const Script hud{If(Sys(12), Is::Equal, 1, Add(V(backdrops), 1)),
+                     If(Sys(20), Is::GreaterOrEqual, 0, Add(V(faces), 1))};
+    game.commonEvents.push_back({"HUD", CommonEventTrigger::AlwaysParallel, {}, hud});
+    AddOpening({line::Save{1}, If(Sys(24), Is::Equal, 0, {Message("Load?"), Choice({"Yes"}, Case(0, line::Load{1}))})});
+    WriteAndStart();
+    ASSERT_TRUE(FramesUntil([] { return ReadVariable(V(faces)) > 0; }));
+    ASSERT_TRUE(FramesUntil([] { return Press(SDL_SCANCODE_RETURN) && ReadVariable(Sys(24)) == 1; }));
+    EXPECT_EQ(ReadVariable(V(backdrops)), 0);
+    EXPECT_EQ(ReadVariable(V(faces)), 0);
+}
+
 }  // namespace
