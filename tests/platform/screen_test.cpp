@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <sys/prctl.h>
 
 #include "TestWindow.h"
 #include "VirtualScreen.h"
@@ -84,6 +85,7 @@ TEST(Screen, ShowsAWindowAlthoughTheManagerMissedItsWish) {
     ASSERT_EQ(pipe(ready), 0);
     const pid_t manager = fork();
     if (manager == 0) {
+        prctl(PR_SET_PDEATHSIG, SIGKILL);  // a test that waits without end is killed
         Display* display = X(XOpenDisplay)(nullptr);
         X(XSelectInput)(display, DefaultRootWindow(display), SubstructureRedirectMask);
         X(XSync)(display, false);
