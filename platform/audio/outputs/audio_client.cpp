@@ -51,9 +51,9 @@ public:
         const std::lock_guard guard(lock_);
         return queue_.size();
     }
-    uint64_t Played() {
+    uint64_t Heard() {
         const std::lock_guard guard(lock_);
-        return played_;
+        return speaker_->IsPlayedByHand() ? taken_ : HeardByNow();
     }
 
     bool HasRoomFor(size_t frames) { return frames <= std::min(bufferFrames_, capacity_ - Waiting()); }
@@ -70,6 +70,8 @@ public:
     bool MixInto(std::span<StereoFrame> block) override {
         const std::chrono::milliseconds patience = speaker_->IsPlayedByHand() ? 20s : longestWait;
         std::unique_lock guard(lock_);
+        heard_ = HeardByNow();
+        heardAt_ = std::chrono::steady_clock::now();
         const auto hasEnough = [&] { return !closing_ && queue_.size() > fadeFrames_; };
         for (StereoFrame& frame : block) {
             if (!hasEnough() && !starved_) {
@@ -87,7 +89,7 @@ public:
             frame.left += queue_.front().left * gain;
             frame.right += queue_.front().right * gain;
             queue_.pop_front();
-            ++played_;
+            ++taken_;
         }
         TellOfRoom();
         if (closing_) changed_.notify_all();
@@ -96,6 +98,14 @@ public:
 
 private:
     static constexpr std::chrono::milliseconds longestWait = 100ms;
+
+    // The card takes a whole block at once, and some take several in a burst, but plays them evenly. The haste keeps
+    // this from falling behind a card with a quicker clock.
+    uint64_t HeardByNow() const {
+        constexpr double haste = 1.01;
+        const std::chrono::duration<double> since = std::chrono::steady_clock::now() - heardAt_;
+        return std::min(taken_, heard_ + static_cast<uint64_t>(since.count() * Rate() * haste));
+    }
 
     template <class Action>
     void Change(Action action) {
@@ -116,7 +126,9 @@ private:
     std::mutex lock_;
     std::condition_variable changed_;
     std::deque<StereoFrame> queue_;
-    uint64_t played_ = 0;
+    uint64_t taken_ = 0;  // frames that the speaker has got
+    uint64_t heard_ = 0;  // when it asked for the last block
+    std::chrono::steady_clock::time_point heardAt_;
     size_t silence_ = 0;  // from 0, where the writer is heard in full, to fadeFrames_
     HANDLE roomEvent_ = nullptr;
     bool starved_ = false, closing_ = false;
@@ -153,7 +165,7 @@ public:
     }
 
     HRESULT GetPosition(uint64_t* position, uint64_t*) override {
-        *position = stream_->Played();
+        *position = stream_->Heard();
         return S_OK;
     }
 

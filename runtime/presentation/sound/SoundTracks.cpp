@@ -329,7 +329,11 @@ void StopSoundTracks() {
 
 int GetTrackPosition(SoundType type) {
     if (PlaysMidi(type)) return GetMidiPosition();
-    return ClampToInt(qz::GetSoundHandleCurrentTime(soundManager.Track(type).currentHandle));
+    const SoundTrack& track = soundManager.Track(type);
+    const int64_t mixed = qz::GetSoundHandleCurrentTime(track.currentHandle);
+    if (mixed <= 0) return ClampToInt(mixed);
+    // A game that judges key presses by the music goes by what its player hears.
+    return ClampToInt(std::max<int64_t>(mixed - int64_t{qz::GetSoundDelay()} * track.tempo / 100, 0));
 }
 
 int GetTrackLength(SoundType type) {

@@ -116,6 +116,22 @@ TEST_F(SoundTracksTest, BeginsAndLoopsWhereTheRowOrTheFileSays) {
     EXPECT_EQ(GetTrackPosition(bgs), 750);
 }
 
+TEST_F(SoundTracksTest, TellsThePlaceThatIsHeardNotThatWhichIsMixed) {
+    PlaySoundCommand(bgm, AddRow(bgm, Ramp("song.wav")));
+    PlaySoundCommand(bgs, AddRow(bgs, Ramp("rain.wav"), 0, 50));
+    HandOutput::Hear(8000);
+    const struct {
+        std::optional<qz::OutputClock> clock;
+        int musicAt, ambienceAt;
+    } cases[] = {{{}, 1000, 500}, {{{7200, 8000}}, 900, 450}, {{{0, 8000}}, 0, 0}, {{{9000, 8000}}, 1000, 500}};
+    for (const auto& c : cases) {
+        HandOutput::clock = c.clock;
+        EXPECT_EQ(GetTrackPosition(bgm), c.musicAt) << &c - cases;
+        EXPECT_EQ(GetTrackPosition(bgs), c.ambienceAt) << &c - cases;
+    }
+    HandOutput::clock.reset();
+}
+
 TEST_F(SoundTracksTest, ReadsAWaveFileAsItPlaysHoweverLongItIs) {
     constexpr int seconds = 70'000;
     Write("Data/long.wav", wave::Riff(wave::FormatChunk() + wave::Chunk("data", {}, seconds * 16'000)));

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "QzLog.h"
+#include "QzSound.h"
 #include "QzSoundMixRows.h"
 #include "QzThread.h"
 
@@ -21,6 +22,7 @@ struct Mixer {
     std::span<MixFrame> ending;  // behind the accumulator: the next frames of the voices that have just been stopped
     MixLimiter limiter;
     int64_t totalMixedFrames = 0;  // since the device was opened
+    int silentFrames = 0;          // that the device got before them
 };
 
 // Guards the mixer and every voice, samples included. No other lock is taken inside it.
@@ -182,7 +184,7 @@ void LogOutputFormat(const OutputFormat& format) {
     AddLogFormatUtf16(format.isFloat ? u"データ形式         : 浮動小数点型" : u"データ形式         : 整数型");
 }
 
-int SetupMixAccumulator(const OutputFormat& format, int frames) {
+int SetupMixAccumulator(const OutputFormat& format, int frames, int silentFrames) {
     const bool makesSense = PcmFormat{.channels = 1, .rate = format.rate, .bits = 16}.IsPlayable() && frames > 0;
     const size_t size = size_t(frames) + format.glideFrames;
     LibBuffer<MixFrame> accumulator(
@@ -196,6 +198,7 @@ int SetupMixAccumulator(const OutputFormat& format, int frames) {
     std::ranges::fill(mixer.ending, MixFrame{});
     mixer.limiter = {};
     mixer.totalMixedFrames = 0;
+    mixer.silentFrames = silentFrames;
     for (MixerVoice* voice : mixer.playList) voice->NoteStartTime();
     return 0;
 }
@@ -214,6 +217,15 @@ int MixSoundBuffers(uint8_t* left, uint8_t* right, int stride, int frames) {
         mixer.totalMixedFrames += std::ssize(block);
     }
     return 0;
+}
+
+int GetSoundDelay() {
+    const auto clock = IsSoundOutputOpen() ? GetSoundOutputPlayPosition() : std::nullopt;
+    const LibLockGuard guard(mixLock);
+    if (!clock || clock->frequency == 0 || !mixer.format) return 0;
+    const double mixed = static_cast<double>(mixer.silentFrames + mixer.totalMixedFrames) / mixer.format->rate;
+    const double heard = static_cast<double>(clock->position) / static_cast<double>(clock->frequency);
+    return static_cast<int>(std::lround(std::max(mixed - heard, 0.0) * 1000));
 }
 
 }  // namespace qz

@@ -29,8 +29,9 @@ public:
 };
 
 // Readies the mixer for a device that has just been opened, whose clock stands at 0, and for blocks of this many
-// frames. Voices that play go on. 0, or -1 when memory runs out or the rate makes no sense.
-int SetupMixAccumulator(const OutputFormat& format, int frames);
+// frames. `silentFrames` is how many it has got already. Voices that play go on. 0, or -1 when memory runs out or the
+// rate makes no sense.
+int SetupMixAccumulator(const OutputFormat& format, int frames, int silentFrames = 0);
 
 // Writes the next frames. `left` and `right` are the first samples of the two channels, `stride` the bytes from one
 // frame to the next. Further channels become silent. 0, or -1 when the mixer is not set up.

@@ -205,11 +205,13 @@ WasapiDevice::Failure WasapiDevice::GetServices() {
 
 WasapiDevice::Failure WasapiDevice::StartPlaying() {
     win::BYTE* data = nullptr;
+    int silentFrames = 0;
     if (!FAILED(client_->GetBufferSize(&bufferFrames_)) && !FAILED(renderer_->GetBuffer(bufferFrames_, &data))) {
+        silentFrames = static_cast<int>(bufferFrames_);
         std::fill_n(data, size_t{bufferFrames_} * format_.Format.nBlockAlign, 0);
         renderer_->ReleaseBuffer(bufferFrames_, 0);
     }
-    if (SetupMixAccumulator(MixerFormatOf(format_), static_cast<int>(bufferFrames_)) < 0) {
+    if (SetupMixAccumulator(MixerFormatOf(format_), static_cast<int>(bufferFrames_), silentFrames) < 0) {
         return Fail(u"自前ミキシング作業用バッファの確保に失敗しました\n");
     }
     const int halfLatency = std::max(static_cast<int>(latency_ / timesPerMillisecond / 2), 1);
