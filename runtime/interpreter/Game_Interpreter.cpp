@@ -38,7 +38,10 @@ void Game_Interpreter::BeginWait(WaitKind kind, int32_t value) {
     wait_ = kind;
     waitValue_ = value;
     interrupted_ = true;
-    if (isMain) LoadAhead(*this);
+    if (!isMain) return;
+    // The player, who is now asked something, must see it.
+    if (kind == WaitKind::Window || kind == WaitKind::Retry) CancelAbandonedTransition();
+    LoadAhead(*this);
 }
 
 void Game_Interpreter::WaitFrames(int32_t frames) {

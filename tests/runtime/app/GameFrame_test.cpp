@@ -161,6 +161,8 @@ TEST_F(GameFrameTest, APreparedTransitionEndsWithTheScriptThatWasToStartIt) {
         {"the event is erased", Wait(1), {prepare, line::EraseEvent{thisEventId, 0}, Wait(999)}, false},
         {"it has come to its end", prepare, {Wait(40), start}, true},
         {"another event goes on", {prepare, Wait(999)}, {abort, Set(V(2), 1), Wait(999)}, true, {Wait(20), start}},
+        {"another event talks", {prepare, Wait(999)}, {abort, Set(V(2), 1), Wait(999)}, false, Message("Lost!")},
+        {"another event asks", {prepare, Wait(999)}, {abort, Set(V(2), 1), Wait(999)}, false, WaitForKey(V(3))},
         {"who aborts it goes on", {prepare, Wait(999)}, {abort, Wait(1), start}, true},
         {"who aborts it has prepared anew",
          {prepare, Wait(999)},
