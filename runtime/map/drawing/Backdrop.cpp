@@ -73,7 +73,8 @@ void SetFogBlend() {
 bool& Backdrop::TextChanged() const { return IsFog() ? screenState.fogTextChanged : screenState.panoramaTextChanged; }
 
 bool Backdrop::Load(const std::string& fileName) {
-    driftsOn_ = loads_.Note() && fileName == fileName_;
+    if (fileName != fileName_) loads_.Restart();
+    driftsOn_ = loads_.Note();
     fileName_ = fileName;
     if (!driftsOn_) {
         travelX_ = travelY_ = 0;

@@ -45,8 +45,8 @@ private:
     int number_ = BackdropSettings::none;  // the one that was applied last
     std::string fileName_;
     int imageEntry_ = noGraphicEntry;
-    EveryFrame loads_;
-    bool driftsOn_ = false;                // a script names the same image in every frame
+    EveryFrame loads_{2};
+    bool driftsOn_ = false;                // a script names the same image again and again
     int travelX_ = 0, travelY_ = 0;        // how far it has scrolled by itself, in eighths of a pixel, within one lap
     int64_t displayX_ = 0, displayY_ = 0;  // the map's display origin, counted on over the laps of a looping map
 };

@@ -81,6 +81,12 @@ TEST_F(BackdropTest, ItDriftsOnWhileAScriptNamesItInEveryFrame) {
         for (int frame = 0; frame < 20; ++frame) set();
         EXPECT_THAT(DotAfter(0), Pair(first + 19, 0));
         EXPECT_THAT(DotAfter(5), Pair(first + 24, 0));
+        for (int time = 0; time < 3; ++time) {
+            set();
+            DotAfter(1);
+        }
+        EXPECT_THAT(DotAfter(0), Pair(first + 3, 0)) << "in every second frame";
+        DotAfter(2);
         set();
         EXPECT_THAT(DotAfter(0), Pair(first, 0));  // named once, it begins anew
     }
