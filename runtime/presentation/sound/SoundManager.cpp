@@ -124,7 +124,6 @@ void UpdateSounds() {
     UpdateTrack(SoundType::Bgm);
     UpdateTrack(SoundType::Bgs);
     UpdateSoundEffects();
-    ++soundManager.updates;
 }
 
 void RestartSavedSoundTracks() {

@@ -6,6 +6,8 @@
 #include <string_view>
 #include <vector>
 
+#include "EveryFrame.h"
+
 // Everything that a game plays: music (BGM), ambience (BGS) and sound effects (SE). A sound is a row of its list in the
 // system database. One named by a file is parked in one of the ten spare rows at the end of that list. Volumes and
 // tempos are in percent, fades and delays in frames. Any number may be passed: what is out of range is limited.
@@ -23,10 +25,10 @@ struct SoundList {
     int spareRowCursor = 0;                   // which of the spare rows is written next
 };
 
-// What a script has asked for last. Many ask for the same in every frame.
+// What a script has asked for last. Many ask for the same again and again.
 struct LastRequest {
     int value = 0;
-    int update = -100;  // of soundManager.updates
+    EveryFrame times{2};
 };
 
 // The music or the ambience: one sound that plays, and the one before it while that fades out.
@@ -67,7 +69,6 @@ struct Game_SoundManager {
     SoundTrack bgm, bgs;
     std::vector<QueuedSoundEffect> seQueue;
     int fileSoundVolume = 0;  // as given with the last sound that was named by a file
-    int updates = 0;
 
     std::map<int, MidiRow> bgmRowIsMidi;  // the rows that name a MIDI file
     bool tablesPrepared = false;
@@ -117,7 +118,7 @@ void StopSoundEffects(int channel);
 
 // Ends a track's fade and gives it, with the next update, its `rowVolume` scaled by the player's setting.
 void RefreshTrackVolume(SoundType type);
-// Both refresh the track, except that a script which sets the same volume in every frame lets a fade go on.
+// Both refresh the track, except that a script which goes on setting the same volume lets a fade run.
 void SetTrackVolume(SoundType type, int volume);  // sets `rowVolume`
 void FollowPlayersVolume(SoundType type);         // after the setting was written
 void SetTrackTempo(SoundType type, int tempo);    // 0 and less: 100

@@ -12,11 +12,10 @@ namespace {
 
 constexpr int noFade = -1;
 
-// Whether a script sets the same in every frame, or in every second one, as one with a short wait at its end does.
+// Whether a script goes on asking for the same.
 bool Repeats(LastRequest& last, int value) {
-    constexpr int mostUpdatesBetween = 2;
-    const LastRequest before = std::exchange(last, {value, soundManager.updates});
-    return before.value == value && before.update >= soundManager.updates - mostUpdatesBetween;
+    if (std::exchange(last.value, value) != value) last.times.Restart();
+    return last.times.Note();
 }
 
 bool PlaysMidi(SoundType type) { return type == SoundType::Bgm && soundManager.currentBgmIsMidi; }
@@ -302,6 +301,7 @@ void SetTrackTempo(SoundType type, int tempo) {
 
 void UpdateTrack(SoundType type) {
     SoundTrack& track = soundManager.Track(type);
+    for (LastRequest* last : {&track.fileFade, &track.ownVolume, &track.playersVolume}) last->times.Advance();
     if (track.fadeCounter == noFade) return;
     if (type == SoundType::Bgm) FadeMidi(track);
     if (track.fadingHandle == track.currentHandle) track.fadingHandle = 0;

@@ -49,8 +49,9 @@ TEST_F(SoundCommandsTest, AFadeGoesOnThoughAScriptSetsTheSameInEveryFrame) {
             {"the options", Set(setting, 100), Play(type, "file.wav", 4), Set(setting, 100), 1, wholeFade},
             {"the row's volume", Set(volume, 100), Play(type, quiet, 4), Set(volume, 100), 1, wholeFade},
             {"behind a wait", Set(volume, 100), Play(type, "file.wav", 4), Set(volume, 100), 2, wholeFade},
-            {"the music itself", {}, {}, Play(type, "file.wav", 4), 1, {0, 50, 90, 130, 170, 210, 250, 250}},
+            {"the music itself", {}, {}, Play(type, "file.wav", 4), 1, {0, 50, 90, 120, 152, 185, 217, 250}},
             {"only once", {}, {Play(type, "file.wav", 4), Set(setting, 100)}, {}, 1, atOnce},
+            {"before and behind", {}, {Set(volume, 100), Play(type, "file.wav", 4), Set(volume, 100)}, {}, 1, atOnce},
         };
         Ramp("file.wav");
         for (const auto& c : cases) {
