@@ -59,7 +59,10 @@ void StartEventsUnderfoot(Game_Player& player, bool wasMoving) {
         if (player.crossedCell) player.stepStarted = false;  // the event itself moves the player
         return;
     }
-    if (player.UpdateMovingFlag() && !player.crossedCell) return;
+    if (player.UpdateMovingFlag() && !player.crossedCell) {
+        player.stepStarted = true;  // also by an event that has ended, as on ice
+        return;
+    }
     if (wasMoving || player.stepStarted || player.crossedCell) {
         player.stepStarted = false;
         CheckSameTileStart({StartType::PlayerTouch, StartType::EventTouch});

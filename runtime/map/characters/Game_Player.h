@@ -25,7 +25,7 @@ struct Game_Player : Game_Character {
     std::vector<PixelMove> trail;      // the last pixel moves, newest first
     bool followersPending = false;     // a step was taken in this frame
     bool trailPushed = false;          // a pixel move was made in this frame
-    bool stepStarted = false;          // a step that began without a main event hasn't been seen to end
+    bool stepStarted = false;          // a step is under way that no main event that runs has begun
     bool sawWindow = false;            // a message or a choice was on the screen in the last frame
 };
 

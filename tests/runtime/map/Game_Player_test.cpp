@@ -206,6 +206,24 @@ TEST_F(PlayerTest, AnEventThatInterruptsAStepDoesNotHideWhatTheStepLeadsOnto) {
     }
 }
 
+TEST_F(PlayerTest, OnIceTheWaySlidesOnBehindAMenu) {
+    basicGameData.wholeTileSteps = true;
+    StartOver();
+    TextMap map({"@12...."});
+    for (const int id : {1, 2}) {
+        map.Page(id).startType = StartType::PlayerTouch;
+        map.Page(id).graphicNumber = -1;
+        map.Page(id).commands = script::StartWalk(playerId, {Go::MoveRight});
+    }
+    map.Enter();
+    WalkByKeys("6");
+    StepFrames(9);
+    ASSERT_EQ(At(gamePlayer), (Cell{4, 0}));
+    Play(script::Wait(20));
+    StepFrames(40);
+    EXPECT_EQ(At(gamePlayer), (Cell{6, 0}));
+}
+
 TEST_F(PlayerTest, ATransferInMidStepIsNoArrival) {
     TextMap map({"@..1"});
     map.Page(1).startType = StartType::PlayerTouch;
