@@ -12,6 +12,7 @@
 class TemporaryFolder : public testing::Test {
 protected:
     TemporaryFolder() {
+        std::filesystem::remove_all(folder);  // of a process of this number that was killed
         std::filesystem::create_directories(folder);
         std::filesystem::current_path(folder);
     }
