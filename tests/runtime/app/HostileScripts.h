@@ -1,23 +1,16 @@
 #pragma once
 
-#include <random>
 #include <string>
 #include <vector>
 
+#include "Chance.h"
 #include "Script.h"
 
 // Makes up scripts from the table of commands. Most arguments make sense for their names, so that the commands reach
 // deep, and the others are as hostile as can be. No script runs long without a wait.
-class HostileScripts {
+class HostileScripts : public Chance {
 public:
-    explicit HostileScripts(unsigned seed) : random_(seed) {}
-
-    int Between(int least, int most) { return least + static_cast<int>(random_() % (most - least + 1)); }
-    bool OneIn(int times) { return random_() % times == 0; }
-    template <class Element>
-    Element OneOf(std::initializer_list<Element> elements) {
-        return elements.begin()[random_() % elements.size()];
-    }
+    using Chance::Chance;
 
     // A line, or a block with its lines.
     script::Script Command(int depth = 0, bool inLoop = false);
@@ -34,6 +27,5 @@ private:
     std::string Text(std::string_view command, std::string_view argument);
     std::string ControlCode();
 
-    std::mt19937 random_;
     int hostility_ = 1;  // one argument in so many of the line is hostile
 };
