@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <sys/prctl.h>
 
+#include "TemporaryFolder.h"
 #include "TestWindow.h"
 #include "VirtualScreen.h"
 #include "desktop.h"
@@ -13,7 +14,10 @@ namespace {
 
 using namespace win;
 
-TEST(Screen, ShowsWindowsThatOtherProgramsFindWhileTheyLive) {
+class WindowsOfOthers : public TemporaryFolder {};
+
+TEST_F(WindowsOfOthers, AreShownAndFoundWhileTheyLive) {
+    setenv("XDG_RUNTIME_DIR", folder.c_str(), true);  // where no other test holds the window's name
     const VirtualScreen screen;
     ASSERT_TRUE(screen);
     int report[2];
