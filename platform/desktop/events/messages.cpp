@@ -142,7 +142,11 @@ LRESULT DefWindowProcW(HWND window, UINT message, WPARAM, LPARAM lParam) {
         case WM_NCHITTEST:
             return HTCLIENT;
         case WM_SETCURSOR:
-            if (LOWORD(lParam) == HTCLIENT && window->windowClass->cursor) SetCursor(window->windowClass->cursor);
+            if (LOWORD(lParam) != HTCLIENT) {
+                SetCursor(LoadCursorW(nullptr, IDC_ARROW));
+            } else if (window->windowClass->cursor) {
+                SetCursor(window->windowClass->cursor);
+            }
             return 0;
         default:
             return 0;

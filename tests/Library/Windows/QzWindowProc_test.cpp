@@ -99,6 +99,13 @@ TEST_F(MessageTest, HidesTheCursorOverThePictureOnly) {
     EXPECT_FALSE(isShownAt(client.right - 1, client.bottom - 1));
     SetCursorVisible(1);
     EXPECT_TRUE(isShownAt(client.left, client.top));
+
+    // The mouse may lie still meanwhile.
+    for (const int shown : {SDL_DISABLE, SDL_ENABLE}) {
+        SetCursorVisible(shown);
+        PumpWindowMessages();
+        EXPECT_EQ(SDL_ShowCursor(SDL_QUERY), shown);
+    }
 }
 
 TEST_F(MessageTest, PaintsWhatWasUncovered) {
