@@ -188,7 +188,7 @@ private:
     PictureBox<int> PlaceTurned() {
         Point point = PointAt({0.5, 0.5});
         if (IsMidEdge(picture_.anchor)) {
-            point = {point.x + picture_.cellWidth * target_.zoomX / 200, PointAt({0, 0}).y};
+            point = {point.x + picture_.cellWidth * zoom_.x / 200, PointAt({0, 0}).y};
         }
         const int x = FloorEdge(point.x), y = FloorEdge(point.y);
         const auto link = MapLink(x, y);
