@@ -23,17 +23,18 @@ void AimAtLookAndZoom(Game_Picture& picture, const PictureSettings& settings) {
     picture.target.zoomY = settings.zoomY;
 }
 
-PictureBox<double> PresentBox(const Game_Picture& picture) {
+PictureBox<double> PresentBox(const Game_Picture& picture, bool zoomed) {
     const auto share = AnchorShare(picture.anchor);
     const auto size = picture.Size();
     const PicturePose &start = picture.start, &target = picture.target;
     const double width = picture.move.Between(start.zoomX, target.zoomX) * size.x / 100;
     const double height = picture.move.Between(start.zoomY, target.zoomY) * size.y / 100;
-    const double left = picture.move.Between(start.posX, target.posX) - share.x * width;
-    const double top = picture.move.Between(start.posY, target.posY) - share.y * height;
+    const double takenWidth = zoomed ? width : size.x, takenHeight = zoomed ? height : size.y;
+    const double left = picture.move.Between(start.posX, target.posX) - share.x * width + (width - takenWidth) / 2;
+    const double top = picture.move.Between(start.posY, target.posY) - share.y * height + (height - takenHeight) / 2;
     // The far corners start at the nearest pixel; in games of 320 x 240 at the one up to which the box was drawn.
     const double rounding = ScreenScale() == 1 ? 0.5 : 0;
-    return {left, top, left + width + rounding, top + height + rounding};
+    return {left, top, left + takenWidth + rounding, top + takenHeight + rounding};
 }
 
 }  // namespace
@@ -57,8 +58,8 @@ void CollapsePictureMove(Game_Picture& picture) {
     for (size_t i = 0; i < start.color.size(); ++i) start.color[i] = move.Between(start.color[i], target.color[i]);
 }
 
-void TakeCornersOfBox(Game_Picture& picture) {
-    if (!picture.freeTransform) picture.corners = picture.startCorners = CornersOf(PresentBox(picture));
+void TakeCornersOfBox(Game_Picture& picture, bool zoomed) {
+    if (!picture.freeTransform) picture.corners = picture.startCorners = CornersOf(PresentBox(picture, zoomed));
 }
 
 void AimPictureAtPoint(Game_Picture& picture, int x, int y, bool relative) {
@@ -127,7 +128,7 @@ void MovePictureExtended(Game_Picture& picture, const PictureSettings& settings)
         MovePicture(picture, whole);
         return;
     }
-    TakeCornersOfBox(picture);
+    TakeCornersOfBox(picture, false);  // its zoom goes on, about their centre
     CollapsePictureMove(picture);
     AimPictureAtCorners(picture, settings.corners, settings.relative);
     AimAtLookAndZoom(picture, settings);

@@ -17,8 +17,8 @@ void ErasePicture(Game_Picture& picture, const PictureSettings& settings);
 // Ends the running move where the picture will be in this frame, so that the next one starts there. Only the opacity
 // keeps its old start.
 void CollapsePictureMove(Game_Picture& picture);
-// Gives a picture that isn't on free corners those of the box that it fills now.
-void TakeCornersOfBox(Game_Picture& picture);
+// Gives a picture that isn't on free corners those of the box that it fills now, or would fill without its zoom.
+void TakeCornersOfBox(Game_Picture& picture, bool zoomed);
 void AimPictureAtPoint(Game_Picture& picture, int x, int y, bool relative);
 void AimPictureAtCorners(Game_Picture& picture, const PictureCorners& corners, bool relative);
 // Pattern, opacity, blend, angle and colour, unless they are to be kept.

@@ -125,7 +125,7 @@ void ShowPicture(Game_Picture& picture, const PictureSettings& settings) {
 
 void ShowImagePicture(Game_Picture& picture, const PictureSettings& settings) {
     const bool isNew = !picture.source;
-    TakeCornersOfBox(picture);
+    TakeCornersOfBox(picture, true);
     BeginShow(picture, settings);
     if (!ChangeSource(picture, settings)) return;
 

@@ -192,12 +192,15 @@ TEST_F(PictureList, AMoveDoesNotDisturbAFadingOut) {
 
 TEST_F(PictureList, MovingTheCornersByNothingLeavesAPictureWhereItIs) {
     for (const Anchor anchor : {Anchor::Center, Anchor::TopCenter, Anchor::BottomCenter}) {
-        Clear();
-        Show(1, {.source = "red.png", .anchor = anchor, .x = 150, .y = 100});
-        Draw();
-        const PictureCorners before = CornersOf(FindPicture(1)->drawn);
-        Change(1, {.operation = Op::MoveCorners, .relative = true});
-        EXPECT_EQ(FindPicture(1)->corners, before);
+        for (const int zoom : {100, 200, -100}) {
+            Clear();
+            Show(1, {.source = "red.png", .anchor = anchor, .x = 150, .y = 100, .zoomX = zoom});
+            Draw();
+            const PictureCorners before = CornersOf(FindPicture(1)->drawn);
+            Change(1, {.operation = Op::MoveCorners, .relative = true, .zoomX = keep, .zoomY = keep});
+            Draw();
+            EXPECT_EQ(FindPicture(1)->drawnCorners, before);
+        }
     }
 }
 
