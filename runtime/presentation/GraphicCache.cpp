@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 #include <map>
+#include <utility>
 
 #include "BuiltinText.h"
 #include "ErrorReport.h"
@@ -65,8 +66,21 @@ int ReadGraph(const std::string& name, const std::string& user) {
     return -1;
 }
 
+// A text or a backdrop that came first has loaded the image of a character or of tiles in one piece.
+void DivideWholeImage(CachedGraphic& graphic, CellGrid grid) {
+    if (graphic.columns != 1 || graphic.rows != 1 || (grid.columns == 1 && grid.rows == 1)) return;
+    for (int cell = 1; cell <= graphic.CellCount(); ++cell) qz::DeleteGraphHandle(graphic.Graph(cell));
+    graphic.graphs.resize(1);
+    graphic = Divide(std::move(graphic), grid);
+}
+
 bool LoadEntry(const std::string& name, const std::string& user, const auto& gridOfImage) {
-    if (name.empty() || cache.entryByName.contains(name)) return true;
+    if (name.empty()) return true;
+    if (const auto known = cache.entryByName.find(name); known != cache.entryByName.end()) {
+        CachedGraphic& graphic = cache.entries[known->second];
+        DivideWholeImage(graphic, gridOfImage(graphic));
+        return true;
+    }
     const int graph = ReadGraph(name, user);
     if (graph < 0) return false;
     const CachedGraphic whole = WholeImage(graph);

@@ -35,7 +35,7 @@ struct CachedGraphic {
 
 inline constexpr int noGraphicEntry = -1;
 
-// Makes sure that the image is in the cache; the division of its first load stands. True also for an empty name, which
+// Makes sure that the image is in the cache; its first division into cells stands. True also for an empty name, which
 // gets no entry. A failed load is tried and reported again the next time; the box names its `user`.
 bool LoadGraphic(const std::string& name, CellGrid grid = {}, const std::string& user = {});
 bool LoadGraphic(const std::string& name, CellSize size);

@@ -33,8 +33,10 @@ protected:
 
 TEST_F(GraphicCacheTest, ImagesAreCutOnceByCountOrBySize) {
     const int graphsBefore = qz::GetGraphHandleCount();
-    EXPECT_TRUE(LoadGraphic("a.png", CellGrid{3, 2}));
-    EXPECT_TRUE(LoadGraphic("a.png", CellGrid{1, 1}));
+    EXPECT_TRUE(LoadGraphic("a.png"));  // as a text does that shows the sheet of a character who comes later
+    for (const CellGrid grid : {CellGrid{3, 2}, CellGrid{1, 1}, CellGrid{2, 2}}) {
+        EXPECT_TRUE(LoadGraphic("a.png", grid));
+    }
     EXPECT_EQ(Cached("a.png").CellCount(), 6);
     EXPECT_EQ(CornerOf(Cached("a.png").Graph(6)), 66u << 16 | 25 << 8);
     EXPECT_EQ(Cached("a.png").Graph(7), -1);
