@@ -56,8 +56,10 @@ bool RunEvents() {
         SwallowPresses();  // the one that led to the load isn't for the loaded game
         SettleAfterReset();
         // The loaded main event finishes the frame in which it saved the game. One that waits had its turn before a
-        // parallel event saved, and mustn't go on before a transfer that it has asked for.
-        if (mainInterpreter.Waits() == WaitKind::None) RunInterpreter(mainInterpreter);
+        // parallel event saved, and mustn't go on before a transfer that it has asked for. One at its first line had
+        // only just been started, for the next frame.
+        const bool hasSaved = mainInterpreter.Waits() == WaitKind::None && mainInterpreter.position.line > 0;
+        if (hasSaved) RunInterpreter(mainInterpreter);
         // Whatever comes before a parallel event that saved it has had its turn as well.
         if (GameGoesOn() && gameMap.ResumeUpdate()) return true;
         const auto& commonEvents = gameMap.parallelCommonEvents;

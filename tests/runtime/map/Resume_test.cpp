@@ -81,7 +81,7 @@ using ResumedFrameTest = ProgramTest;
 // Events count frames before and behind the one that saves, which may also end itself with that frame.
 TEST_F(ResumedFrameTest, EachScriptGoesOnWhereItWasInTheFrameThatSaved) {
     game.basic.screenWidth = game.basic.screenHeight = 64;
-    enum { finished = 1, leaves, changes, counters };  // variables
+    enum { finished = 1, leaves, changes, seen, counters };  // variables
     const auto count = [](int index) { return Script{Add(V(counters + index), 1), Wait(2)}; };
     const auto save = [](const Script& before) {
         return Script{If(V(finished), Is::Equal, 0, {Wait(7), before, line::Save{1}, Add(V(finished), 1)}), Wait(1),
@@ -95,6 +95,7 @@ TEST_F(ResumedFrameTest, EachScriptGoesOnWhereItWasInTheFrameThatSaved) {
         {"a common event", {}, save({}), {}},
         {"a page", {}, {}, save({})},
         {"a page, beside a main event", {Wait(3), Message("Hello")}, {}, save({})},
+        {"a page, as the next main event is about to begin", Wait(2), {}, save({})},
         {"a page that switches itself", {}, {}, save(Set(V(leaves), 1))},
         {"a page that erases itself", {}, {}, save(line::EraseEvent{thisEventId})},
         {"a page that fades out", {}, {}, save(line::EraseEvent{thisEventId, 5})},
@@ -109,6 +110,7 @@ TEST_F(ResumedFrameTest, EachScriptGoesOnWhereItWasInTheFrameThatSaved) {
         game.commonEvents = usual;
         game.maps = maps;
         AddOpening({Wait(3), main, Add(V(counters + 9), 1)});
+        AddOpening(Set(V(seen), V(finished)));
         const auto addParallel = [&](const Script& script) {
             game.commonEvents.push_back({"", CommonEventTrigger::AlwaysParallel, {}, script});
         };
