@@ -9,14 +9,14 @@ protected:
     static constexpr int stop = -1, keep = -2, byFile = -3;
 
     // Onto a new map. `file` is what it names by file.
-    void Enter(int musicRow, int ambienceRow, const std::string& file) {
+    void Enter(int musicRow, int ambienceRow, const std::string& file, int framesLater = 10) {
         ASSERT_TRUE(TextMap(1, 1).Store(++mapId_));
         SetDbNumber(systemDatabase, systemType::maps, mapId_, 1, musicRow);
         SetDbNumber(systemDatabase, systemType::maps, mapId_, 2, ambienceRow);
         SetDbString(systemDatabase, systemType::maps, mapId_, 5, file);
         SetDbString(systemDatabase, systemType::maps, mapId_, 6, file);
         ASSERT_TRUE(TransferMap(mapId_, 0, 0));
-        Update(10);
+        Update(framesLater);
     }
 
 private:
@@ -59,6 +59,20 @@ TEST_F(MapMusicTest, MusicThatASceneTurnedDownIsBackOnTheNextMap) {
         EXPECT_EQ(soundManager.bgm.volume, 80);
         EXPECT_EQ(soundManager.bgm.currentHandle, handle) << "it goes on";
         EXPECT_EQ(soundManager.bgs.volume, 20);
+    }
+}
+
+TEST_F(MapMusicTest, MusicThatIsTurnedDownInEveryFrameStaysSoOnTheNextMap) {
+    const int music = AddRow(bgm, Ramp("theme.wav"), 80);
+    RestartSoundManager();
+    Enter(music, stop, "");
+    const int quiet = 20, quietLevel = VolumeOf(soundManager.bgm.currentHandle) / 4;
+    for (const int frames : {1, 2}) {
+        SetTrackVolume(bgm, quiet);
+        Update(1);
+        ASSERT_NEAR(VolumeOf(soundManager.bgm.currentHandle), quietLevel, 1);
+        Enter(music, stop, "", frames);
+        EXPECT_NEAR(VolumeOf(soundManager.bgm.currentHandle), quietLevel, 15) << frames << " frames later";
     }
 }
 
