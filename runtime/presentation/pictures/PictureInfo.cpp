@@ -3,6 +3,7 @@
 #include <initializer_list>
 
 #include "DataVersions.h"
+#include "Game_ScreenState.h"
 #include "InputState.h"
 #include "PictureGeometry.h"
 #include "PictureList.h"
@@ -99,8 +100,10 @@ int CornerInfo(const Game_Picture& picture, Kind kind) {
     return TruncateToInt(index % 2 == 0 ? corner.x - scroll.x : corner.y - scroll.y);
 }
 
-// Asks about the text as it was a frame ago: a code that halts it takes effect only when it is drawn.
-bool WasFullyShown(const Game_TextObject& text) {
+// Asks about the text as it was a frame ago: a code that halts it takes effect only when it is drawn. Nothing is on the
+// way to black, and the text would seem to be shown before its pauses.
+bool WasFullyShown(Game_TextObject& text) {
+    if (screenState.transition.fadesToBlack) RenderText(text, TextPass::Skip);
     const bool halted = text.keyWait || text.pauseFrames > 0;
     if (halted) return text.readToEnd;
     return std::trunc(text.shownCount) + text.escapeByteCount - text.RevealStep() + 1 >= std::ssize(text.preparedText);

@@ -7,6 +7,7 @@
 #include "BasicGameData.h"
 #include "Escapes.h"
 #include "Game_Map.h"
+#include "Game_ScreenState.h"
 #include "Game_System.h"
 #include "GlyphCache.h"
 #include "MaskScreens.h"
@@ -126,6 +127,12 @@ TEST_F(PictureDraw, ATextIsRevealedAtItsSpeed) {
         }
         EXPECT_TRUE(isShown(EscapeCode::KeyWait, "", 5));
     }
+
+    screenState.transition.fadesToBlack = true;  // so that it isn't drawn
+    Show(1, {Op::ShowString, "M" + MakeEscape(EscapeCode::Pause) + "M"});
+    int frames = 0;
+    while (Ask(1, Info::TextShown) == 0 && frames < 100) Update(), ++frames;
+    EXPECT_TRUE(frames > 16 && frames < 30) << frames;
 }
 
 TEST_F(PictureDraw, ATextStaysInPlaceWhenTheSizeOfTextsChanges) {
