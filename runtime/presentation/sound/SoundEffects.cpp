@@ -98,4 +98,5 @@ void UpdateSoundEffects() {
 void DropWaitingEffects() {
     DropEffects([](const QueuedSoundEffect& effect) { return effect.delay > 0 && !effect.stopRequest; });
     for (QueuedSoundEffect& effect : soundManager.seQueue) effect.delay = std::min(effect.delay, 0);
+    StartDueEffects();  // now, or a stop would silence those that the loaded game is about to play
 }

@@ -76,7 +76,8 @@ TEST_F(SoundEffectsTest, ALoadedGameHearsNoneThatTheOldOneWasWaitingFor) {
     EXPECT_THAT(HearFrames(2), ElementsAre(1, 1));
     PlaySoundCommand(se, ten);  // the answer to the choice that loads
     RestartSavedSoundTracks();
-    EXPECT_THAT(HearFrames(10), ElementsAre(10, 10, 0, 0, 0, 0, 0, 0, 0, 0));
+    PlaySoundCommand(se, hundred, 0, 0, 4);  // its own
+    EXPECT_THAT(HearFrames(10), ElementsAre(110, 110, 0, 0, 0, 0, 0, 0, 0, 0));
     EXPECT_TRUE(soundManager.seQueue.empty());
 }
 
