@@ -5,6 +5,7 @@
 #include "Game_Player.h"
 #include "GraphicCache.h"
 #include "MapScene.h"
+#include "ScreenTone.h"
 
 bool TransferMap(int mapId, int x, int y, bool pagesHaveRun) {
     const bool entersMap = mapId != gameMap.mapId;
@@ -16,6 +17,7 @@ bool TransferMap(int mapId, int x, int y, bool pagesHaveRun) {
     }
     gamePlayer.PlaceCharacter(x, y, PlaceUnit::HalfTiles);
     gamePlayer.stepStarted = false;
+    HastenScreenTone();
     gamePlayer.RefreshParty();
     CenterCameraOnPlayer();
     gameMap.UpdateGameMap(entersMap || !pagesHaveRun);  // the pages may place a follower or save the game

@@ -79,6 +79,11 @@ void StartScreenTone(const std::array<int, 3>& target, int frames) {
     gameSystem.tone.counter = gameSystem.tone.length = CounterFor(frames);
 }
 
+void HastenScreenTone() {
+    ScreenToneState& tone = gameSystem.tone;
+    if (tone.length == CounterFor(0)) tone.origin = tone.target;
+}
+
 void StartScreenFlash(const std::array<int, 3>& color, int frames) {
     gameSystem.flash.color = Limited(color, 0);
     gameSystem.flash.counter = gameSystem.flash.length = CounterFor(frames);

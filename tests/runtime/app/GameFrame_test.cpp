@@ -58,6 +58,18 @@ TEST_F(GameFrameTest, AFilteredScreenFadesThroughBlackFromWhereItWas) {
     }
 }
 
+TEST_F(GameFrameTest, ANewMapFadesInFromTheFirstFrameOn) {
+    AddOpening({Tone(-255, -255, -255, 0), Transfer(1, 3, 3), Tone(0, 0, 0, 10)});
+    WriteAndStart();
+    ASSERT_TRUE(FramesUntil([] { return gameMap.mapId == 1; }));
+    for (int frame = 0, before = 0; frame < 12; ++frame) {
+        EXPECT_NEAR(Green(), before, 20) << frame;
+        before = Green();
+        ASSERT_TRUE(Frames(1));
+    }
+    EXPECT_GT(Green(), 100);
+}
+
 TEST_F(GameFrameTest, AKeptScreenIsThePresentOneAndIsNotTintedOrFilteredAgain) {
     AddOpening({Tone(-60, -30, 40, 0), line::ColorFilter{.hue = 90}, line::ColorFilter{.layer = 1, .brightness = -40},
                 line::BlurFilter{1, 2}, ShowShape(1, "<SQUARE>", 40, 30, {.x = 50, .y = 50}), Message(" ")});
