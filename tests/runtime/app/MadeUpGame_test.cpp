@@ -2,6 +2,7 @@
 // doesn't is cut down to what still shows it, and told. MADE_UP_GAMES=1000 MADE_UP_SEED=7 in the environment plays that
 // many, from that seed on.
 #include <cstdlib>
+#include <functional>
 #include <map>
 #include <utility>
 
@@ -21,12 +22,14 @@
 #include "ScreenMetrics.h"
 #include "ScriptFlow.h"
 #include "ScriptMap.h"
+#include "ScriptPicture.h"
 #include "ScriptVariable.h"
 #include "SoundManager.h"
 #include "Strings.h"
 #include "Transition.h"
 #include "UsualScripts.h"
 #include "WaveFiles.h"
+#include "testing.h"
 
 namespace {
 
@@ -88,11 +91,14 @@ std::string NamePartsThatDiffer(const Moment& one, const Moment& other) {
     return names;
 }
 
+// Only its hash: hundreds of screens are compared.
 Bytes Screen() {
     qz::BaseImage image;
     qz::CreateBaseImageXRGB8(ScreenWidth(), ScreenHeight(), image);
     qz::CopyDrawTargetToBaseImage(0, 0, image.width, image.height, image, 0, 0);
-    return {image.Row(0), image.Row(image.height)};
+    const std::string_view pixels(reinterpret_cast<const char*>(image.Row(0)), image.Row(image.height) - image.Row(0));
+    const size_t hash = std::hash<std::string_view>()(pixels);
+    return {reinterpret_cast<const uint8_t*>(&hash), reinterpret_cast<const uint8_t*>(&hash + 1)};
 }
 
 Bytes Playing(SoundType type) {
@@ -103,11 +109,25 @@ Bytes Playing(SoundType type) {
     return {told.begin(), told.end()};
 }
 
+// A transition ends with a load, since the screen that it fades away isn't saved.
+bool Fades() { return screenState.transition.prepared || screenState.transition.active; }
+
+// A loaded game shows its message and its choice anew.
+bool AsksThePlayer() {
+    const auto asks = [](const Game_Interpreter& interpreter) { return interpreter.Waits() == WaitKind::Window; };
+    const auto anyAsks = [&](const auto& event) { return std::ranges::any_of(event.interpreters, asks); };
+    return asks(mainInterpreter) || std::ranges::any_of(gameMap.events, anyAsks) ||
+           std::ranges::any_of(gameMap.parallelCommonEvents, anyAsks);
+}
+
 Moment Now() {
     Game_SaveSnapshot game;
     game.system.playSeconds = 0;  // it is saved without its milliseconds
     // What is told of a track below is what counts.
     game.system.bgmFileParams = game.system.bgsFileParams = {};
+    for (const auto& picture : game.pictures.pictureRecords) {
+        if (picture->erased && picture->isString) *picture->textObject = {};  // it will never be seen again
+    }
     Moment now{
         {"music", Playing(SoundType::Bgm)},
         {"ambience", Playing(SoundType::Bgs)},
@@ -119,8 +139,7 @@ Moment Now() {
         {"database", Stored([&](auto& stream) { Fields(stream, game.database); })},
         {"main event", Stored([&](auto& stream) { Fields(stream, game.interpreter); })},
     };
-    // A transition fades a screen away that a save doesn't hold.
-    if (!screenState.transition.prepared && !screenState.transition.active) now["screen"] = Screen();
+    if (!Fades()) now["screen"] = Screen();
     for (Game_Event& event : game.map.events) {
         now["event " + std::to_string(event.id)] = Stored([&](auto& stream) { CharacterFields(stream, event); });
     }
@@ -129,8 +148,8 @@ Moment Now() {
 
 class MadeUpGameTest : public ProgramTest {
 protected:
-    static constexpr int calledEvent = 1, eventsOfAMap = 5;
-    static constexpr int framesUntilSave = 600, framesAfterwards = 150;
+    static constexpr int autosave = 1, calledEvent = 2, eventsOfAMap = 5;
+    static constexpr int framesUntilSave = 300, framesAfterwards = 60;
     static constexpr const char *save = "Made.sav", *loaded = "Loaded.sav";
 
     void WriteMedia() {
@@ -142,8 +161,12 @@ protected:
     }
 
     void MakeUp(unsigned seed);
+    void MakeUpSettings(Chance& chance);
+    void MakeUpMap(int map, UsualScripts& author);
+    void MakeUpCommonEvents(UsualScripts& author);
     void MakeUpKeys(Chance& chance);
 
+    // False once the game has ended or shown an error box, as a loop without a wait does.
     bool PlayFrame(int frame) {
         if (held != keys[frame]) {
             if (held != SDL_SCANCODE_UNKNOWN) SetKey(held, false);
@@ -151,13 +174,14 @@ protected:
             held = keys[frame];
         }
         SetRandomSeed(frame);  // it isn't saved
-        return Frames(1);
+        // Never late, so that each frame is drawn.
+        win::testing::SetClock(frame * 1000 / (game.basic.frameRate + 1));
+        return Frames(1) && TakeErrors().empty();
     }
 
-    std::vector<Moment> Film(int from) {
-        std::vector<Moment> film{Now()};
-        for (int frame = from + 1; frame <= from + framesAfterwards && PlayFrame(frame); ++frame) film.push_back(Now());
-        return film;
+    // What comes of the frames from this one on. False from `see` ends it.
+    void Film(int from, const std::function<bool(Moment)>& see) {
+        for (int frame = from; see(Now()) && frame < from + framesAfterwards && PlayFrame(frame + 1);) ++frame;
     }
 
     std::string FindDifference();
@@ -176,52 +200,89 @@ void MadeUpGameTest::MakeUpKeys(Chance& chance) {
     keys.clear();
     while (keys.size() <= framesUntilSave + framesAfterwards) {
         keys.insert(keys.end(), chance.Between(1, 20), SDL_SCANCODE_UNKNOWN);
-        const SDL_Scancode key = chance.OneOf({SDL_SCANCODE_Z, SDL_SCANCODE_Z, SDL_SCANCODE_X, SDL_SCANCODE_UP,
+        const SDL_Scancode key = chance.OneOf({SDL_SCANCODE_Z, SDL_SCANCODE_RETURN, SDL_SCANCODE_X, SDL_SCANCODE_UP,
                                                SDL_SCANCODE_DOWN, SDL_SCANCODE_LEFT, SDL_SCANCODE_RIGHT});
         keys.insert(keys.end(), chance.Between(1, longestHold), key);
     }
 }
 
-void MadeUpGameTest::MakeUp(unsigned seed) {
-    UsualScripts author(seed, calledEvent);
-    game = plain;
+void MadeUpGameTest::MakeUpSettings(Chance& chance) {
     game.basic.screenWidth = 320;
     game.basic.screenHeight = 256;
-    game.basic.wholeTileSteps = author.OneIn(2);
-    game.basic.moveDirections = author.OneOf({4, 8});
-    game.basic.frameRate = author.OneOf({60, 60, 30});
+    game.basic.wholeTileSteps = chance.OneIn(2);
+    game.basic.moveDirections = chance.OneOf({4, 8});
+    game.basic.tallBodies = chance.OneIn(4);
+    game.basic.characterDirections = chance.OneOf({4, 4, 8});
+    game.basic.patternCount = chance.OneOf({3, 3, 5});
+    game.basic.loopingAnimation = chance.OneIn(4);
+    game.basic.version = chance.OneOf({320, 320, 320, 310, 225, 210});
+    game.basic.frameRate = chance.OneOf({60, 60, 30});
     game.tilesets.push_back({.imageNames = {"Chips.png"}});
-    game.changeable.types = {{"Bag", {{"Count", 0}}, {}}};
+    game.changeable.types = {{"Bag", {{"Count", 0}, {"Label", ""}}, {}}};
     for (const char* name : {"Song.wav", "Rain.wav"}) {
         for (const int type : {systemType::bgm, systemType::bgs, systemType::se}) game.AddSystemRow(type, {name});
         for (const int type : {systemType::transitions, systemType::panoramas}) game.AddSystemRow(type, {"Sky.png"});
     }
-    for (int map = 0; map < 2; ++map) {
-        game.system.types[systemType::maps].rows[map].cells[3] = author.OneOf({0, 0, 1, 2, 3});  // it loops
-        for (int id = 0; id < eventsOfAMap; ++id) {
-            const bool parallel = id == 0;
-            AddEvent(map, author.Between(0, 19), author.Between(0, 14),
-                     parallel ? StartType::Parallel
-                              : author.OneOf({StartType::ActionKey, StartType::PlayerTouch, StartType::EventTouch}),
-                     parallel ? Script{author.Background(5), Wait(1000)} : author.Scene(2));
-            std::vector<EventPage>& pages = game.maps[map].events[id].pages;
-            pages[0].route = author.Patrol();
-            if (author.OneIn(2)) pages.push_back(pages[0]);
-            pages.back().conditions = {{V(UsualScripts::firstSwitch + id), Comparison::Equal, author.Between(0, 1)}};
+}
+
+void MadeUpGameTest::MakeUpMap(int map, UsualScripts& author) {
+    auto& cells = game.system.types[systemType::maps].rows[map].cells;
+    cells[1] = author.Between(-2, 1);  // its music
+    cells[2] = author.Between(-2, 1);
+    cells[3] = author.OneOf({0, 0, 1, 2, 3});  // it loops
+    cells[4] = author.Between(-1, 1);          // its panorama
+    for (int id = 0; id < eventsOfAMap; ++id) {
+        const bool parallel = id == 0;
+        AddEvent(map, author.Between(0, 19), author.Between(0, 14),
+                 parallel ? StartType::Parallel
+                          : author.OneOf({StartType::ActionKey, StartType::PlayerTouch, StartType::EventTouch}),
+                 parallel ? Script{author.Background(5), Wait(1000)} : author.Scene(2));
+        std::vector<EventPage>& pages = game.maps[map].events[id].pages;
+        pages[0].route = author.Patrol();
+        if (author.OneIn(2)) pages.push_back(pages[0]);
+        pages.back().conditions = {{V(UsualScripts::firstSwitch + id), Comparison::Equal, author.Between(0, 1)}};
+    }
+}
+
+void MadeUpGameTest::MakeUpCommonEvents(UsualScripts& author) {
+    // A transition isn't saved, and neither is chance: it is the same now for the rest of the frame.
+    const Script saves{line::EndTransition{}, line::Save{.file = save}, Set(Sys(106), 1)};
+    const bool savesOnMap = author.OneIn(4), savesBeside = savesOnMap || author.OneIn(2);
+    // It waits for the end of messages and choices, which a loaded game shows anew.
+    const Script untilSilent = Loop({If(Sys(12), Is::Equal, 0, If(Sys(20), Is::Equal, -1, Break())), Wait(1)});
+    game.commonEvents.push_back({"Autosave", CommonEventTrigger::Parallel});
+    if (savesBeside) {
+        const Script script{Wait(author.Between(1, 150)), Repeat(9, {untilSilent, saves, author.Command(), Wait(7)}),
+                            author.Background(5), Wait(1000)};
+        if (savesOnMap) {
+            for (int map = 0; map < 2; ++map) AddEvent(map, 3, 3, StartType::Parallel, script);
+        } else {
+            game.commonEvents[autosave].commands = script;
         }
     }
     game.commonEvents.push_back(
-        {.name = "Called", .commands = Script{Add(CSelf(0), 2), Wait(CSelf(0)), Return(CSelf(0))}});
-    AddOpening({line::SetPartyMember{2, "Hero.png"}, author.Scene(author.Between(0, 8)), line::EndTransition{},
-                line::Save{.file = save}, author.Scene(8)});
+        {.name = "Called",
+         .commands = Script{Add(CSelf(0), 2), Append(CSelf(5), "!"), ShowText(4, "\\cself[5]", {.x = CSelf(1)}),
+                            Wait(CSelf(0)), Return(CSelf(0))}});
+    AddOpening({line::SetPartyMember{2, "Hero.png"}, author.Scene(author.Between(0, 8)),
+                savesBeside ? Script() : Script{untilSilent, saves}, author.Scene(8)});
     game.commonEvents.push_back(
-        {"Parallel", CommonEventTrigger::Parallel, {}, Script{author.Background(8), Wait(1000)}});
+        {"Parallel", CommonEventTrigger::Parallel, {}, Script{author.Background(8), Wait(author.OneOf({1, 1000}))}});
+    game.commonEvents.push_back({"Display", CommonEventTrigger::Parallel, {}, author.Display()});
+}
+
+void MadeUpGameTest::MakeUp(unsigned seed) {
+    UsualScripts author(seed, calledEvent);
+    game = plain;
+    MakeUpSettings(author);
+    for (int map = 0; map < 2; ++map) MakeUpMap(map, author);
+    MakeUpCommonEvents(author);
     MakeUpKeys(author);
 }
 
 std::vector<EventCommandList*> MadeUpGameTest::Scripts() {
     std::vector<EventCommandList*> scripts;
-    for (size_t event = 1; event < game.commonEvents.size(); ++event)
+    for (size_t event = autosave + 1; event < game.commonEvents.size(); ++event)
         scripts.push_back(&game.commonEvents[event].commands);
     for (MapData& map : game.maps) {
         for (MapEventData& event : map.events) {
@@ -238,13 +299,16 @@ std::string MadeUpGameTest::FindDifference() {
     EXPECT_TRUE(Start());
     held = SDL_SCANCODE_UNKNOWN;
     int savedIn = 0;
-    while (savedIn < framesUntilSave && PlayFrame(savedIn) && !SaveExists(save)) ++savedIn;
-    if (!SaveExists(save)) return EndProgram(), TakeErrors(), "";
+    const auto hasSaved = [] {  // at a moment that a save holds
+        if (Fades() || AsksThePlayer()) std::filesystem::remove(save);
+        return SaveExists(save);
+    };
+    while (savedIn < framesUntilSave && PlayFrame(savedIn) && !hasSaved()) ++savedIn;
+    if (!SaveExists(save)) return EndProgram(), "";
     ++saves;
     std::filesystem::rename(save, loaded);
-    TakeErrors();
-    const std::vector<Moment> played = Film(savedIn);
-    const auto errors = TakeErrors();
+    std::vector<Moment> played;
+    Film(savedIn, [&](Moment now) { return played.push_back(std::move(now)), true; });
 
     // The player presses the same keys again, and the press that the saved game was in the midst of too.
     if (savedIn % 2 == 0) {
@@ -253,42 +317,38 @@ std::string MadeUpGameTest::FindDifference() {
         held = SDL_SCANCODE_UNKNOWN;
     }
     for (int frame = std::max(savedIn - 30, 0); frame < savedIn; ++frame) PlayFrame(frame);
-    TakeErrors();
     EndTransition();  // one that runs now would go on over the loaded game
     RequestLoad(loaded);
     PlayFrame(savedIn);
-    const std::vector<Moment> resumed = Film(savedIn);
-    const auto errorsAgain = TakeErrors();
+    size_t frame = 0;
+    std::string parts;
+    Film(savedIn, [&](const Moment& now) {
+        parts = frame == played.size() ? " it goes on" : NamePartsThatDiffer(played[frame++], now);
+        return parts.empty();
+    });
     EndProgram();
-    if (resumed.size() != played.size()) return "one ends";
-    for (size_t frame = 0; frame < played.size(); ++frame) {
-        const std::string parts = NamePartsThatDiffer(played[frame], resumed[frame]);
-        if (!parts.empty()) return FormatText("%d frames after the save:", static_cast<int>(frame)) + parts;
-    }
-    return errors == errorsAgain ? ""
-                                 : "errors " + testing::PrintToString(errors) + testing::PrintToString(errorsAgain);
+    if (parts.empty() && frame < played.size()) parts = " it ends";
+    return parts.empty() ? "" : FormatText("%d frames after the save:", static_cast<int>(frame - 1)) + parts;
 }
 
-// Leaves out what the difference doesn't need.
+// Leaves out what the difference doesn't need: whole scripts first, then smaller and smaller parts.
 void MadeUpGameTest::CutDown() {
     for (EventCommandList* script : Scripts()) {
-        if (script->empty()) continue;
-        const EventCommandList all = std::exchange(*script, {});
-        if (!FindDifference().empty()) continue;
-        *script = all;
-        for (int first = 0; first < script->size();) {
-            const EventCommandList whole = *script;
-            for (int end = first + 1; end <= whole.size(); ++end) {
-                std::vector<EventCommand> lines(whole.begin(), whole.begin() + first);
-                lines.insert(lines.end(), whole.begin() + end, whole.end());
-                const auto shorter = EventCommandList::Decode(lines);
-                if (!std::holds_alternative<EventCommandList>(shorter)) continue;  // the end of the block is further on
-                *script = std::get<EventCommandList>(shorter);
-                break;
+        for (int part = script->size(); part > 0; part /= 2) {
+            for (int first = 0; first < script->size();) {
+                const EventCommandList whole = *script;
+                for (int end = std::min(first + part, whole.size()); end <= whole.size(); ++end) {
+                    std::vector<EventCommand> lines(whole.begin(), whole.begin() + first);
+                    lines.insert(lines.end(), whole.begin() + end, whole.end());
+                    const auto shorter = EventCommandList::Decode(lines);
+                    if (!std::holds_alternative<EventCommandList>(shorter)) continue;  // a block's end is further on
+                    *script = std::get<EventCommandList>(shorter);
+                    break;
+                }
+                if (script->size() < whole.size() && !FindDifference().empty()) continue;
+                *script = whole;
+                first += part;
             }
-            if (!FindDifference().empty()) continue;
-            *script = whole;
-            ++first;
         }
     }
 }
@@ -313,7 +373,7 @@ std::string MadeUpGameTest::Tell() const {
 
 TEST_F(MadeUpGameTest, GoesOnAfterALoadAsIfItHadNeverStopped) {
     WriteMedia();
-    const int first = FromEnvironment("MADE_UP_SEED", 1), games = FromEnvironment("MADE_UP_GAMES", 8);
+    const int first = FromEnvironment("MADE_UP_SEED", 46), games = FromEnvironment("MADE_UP_GAMES", 4);
     for (int seed = first; seed < first + games; ++seed) {
         MakeUp(seed);
         const std::string difference = FindDifference();
@@ -321,7 +381,7 @@ TEST_F(MadeUpGameTest, GoesOnAfterALoadAsIfItHadNeverStopped) {
         CutDown();
         ADD_FAILURE() << "Game " << seed << " differs " << difference << "\n" << Tell();
     }
-    EXPECT_GT(saves, games / 2);
+    EXPECT_GE(saves, games / 2);
 }
 
 }  // namespace

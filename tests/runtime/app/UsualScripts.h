@@ -16,6 +16,9 @@ public:
     script::Script Scene(int commands);
     // For an event that runs beside it.
     script::Script Background(int commands);
+    script::Script Command();
+    // For an event that runs anew in each frame.
+    script::Script Display();
     MoveRouteData Patrol();
 
     // The switches that the pages of the events 0 to 4 wait for.
@@ -23,8 +26,12 @@ public:
 
 private:
     script::Script Talk();
+    script::Script ChangeSetting();
+    script::Script ChooseAmongPictures();
+    script::Script Menu();
     script::Script ChangeScene();
-    script::Script Command();
+    script::Script ChangePlace();
+    script::Script Interfere();
     script::Script MoveSomebody();
     script::Script ChangeMap();
     script::Script ChangeCharacter();
@@ -33,9 +40,12 @@ private:
     script::Script ColorScreen();
     script::Script PlaySound();
     script::Script Decide();
+    script::Script KeepText();
+    script::Script KeepRecord();
+    script::Script Ask();
 
     int Character() { return OneOf({-2, -2, -3, 0, 1, 2, 3, 4}); }
-    int Frames() { return OneIn(2) ? 0 : Between(1, 30); }
+    int Frames() { return OneIn(2) ? 0 : Between(1, OneOf({9, 30, 120})); }
     MoveRouteData Route(int flags);
     std::string Words();
 
