@@ -299,8 +299,9 @@ std::string MadeUpGameTest::FindDifference() {
     EXPECT_TRUE(Start());
     held = SDL_SCANCODE_UNKNOWN;
     int savedIn = 0;
-    const auto hasSaved = [] {  // at a moment that a save holds
-        if (Fades() || AsksThePlayer()) std::filesystem::remove(save);
+    const auto hasSaved = [&] {  // at a moment that a save holds, and without a press, which a load keeps from the game
+        const bool pressed = savedIn > 0 && keys[savedIn] != keys[savedIn - 1];
+        if (pressed || Fades() || AsksThePlayer()) std::filesystem::remove(save);
         return SaveExists(save);
     };
     while (savedIn < framesUntilSave && PlayFrame(savedIn) && !hasSaved()) ++savedIn;
