@@ -78,6 +78,8 @@ void Game_Map::UpdateScreenShake() {
 }
 
 void Game_Map::StartZoom(int centerX, int centerY, int percent, int frames) {
+    // While nothing is zoomed, the old centre is nowhere to be seen and needn't slide.
+    if (zoom.Current()[2] == 100) zoom.MoveTo({centerX, centerY, 100}, 0);
     zoom.MoveTo({centerX, centerY, percent}, frames);
     LimitEffects();
 }

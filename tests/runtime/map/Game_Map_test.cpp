@@ -58,12 +58,14 @@ TEST_F(GameMapTest, AShakeSwingsAndComesToRestInTheMiddle) {
 }
 
 TEST_F(GameMapTest, AZoomGoesOnFromWhereTheLastOneStands) {
+    const auto zoom = [] { return std::array{gameMap.zoomCenterX, gameMap.zoomCenterY, gameMap.zoomPercent}; };
+    // From 100 percent there is no old centre to come from: the map would swing.
     gameMap.StartZoom(400, 40, 300, 4);
     StepFrames(1);
-    EXPECT_THAT((std::array{gameMap.zoomCenterX, gameMap.zoomCenterY, gameMap.zoomPercent}), ElementsAre(100, 10, 150));
+    EXPECT_THAT(zoom(), ElementsAre(400, 40, 150));
     gameMap.StartZoom(0, 0, 50, 2);
     StepFrames(1);
-    EXPECT_EQ(gameMap.zoomPercent, 100);
+    EXPECT_THAT(zoom(), ElementsAre(200, 20, 100));
     StepFrames(2);
     EXPECT_EQ(gameMap.zoomPercent, 50);
     gameMap.StartZoom(0, 0, -5, 0);
