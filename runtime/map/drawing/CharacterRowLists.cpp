@@ -82,8 +82,10 @@ private:
         Add({&event, 0, slot}, ListOf(event), event.abovePriority ? EventOnTop : Event);
     }
     int SlotAt(int groundY) const { return groundY / slotHeight_ % slotsPerMap_; }
+    // Who flies or jumps is seen above the place where it would stand.
     int64_t BottomLimit(const Game_Character& character) const {
-        return (int64_t{character.cellHeight} / TileSize() + screenRows_ + 2) * slotsPerRow_;
+        const int rise = std::max(character.GetScreenGroundY() - character.GetScreenY(true), 0);
+        return ((int64_t{character.cellHeight} + rise) / TileSize() + screenRows_ + 2) * slotsPerRow_;
     }
     void Add(RowItem item, RowList list, Rank rank) {
         if (item.place >= slotEnd_) return;

@@ -148,6 +148,17 @@ TEST_F(SceneTest, AnEventFarFromTheScreenIsDrawnWhenItReachesIn) {
     }
 }
 
+TEST_F(SceneTest, ABirdIsSeenHoweverFarBelowTheScreenItsPlaceIs) {
+    TestPicture standing;
+    for (int rise = 0; rise < 12; ++rise) {
+        ShowMap(std::vector<std::string>(20, "."), {Figure(0, 0, 4 + rise, "white$.png")});
+        gameMap.events[0].altitude = rise * tile;
+        gameMap.events[0].shadowNumber = noShadow;
+        if (rise == 0) standing = Draw();
+        EXPECT_TRUE(Draw() == standing) << rise;
+    }
+}
+
 TEST_F(SceneTest, TheLayersOfACellKeepTheirOrderAroundACharacter) {
     constexpr int flat = 0, upright = TileFlag::Upright, above = TileFlag::AboveCharacters;
     const struct {
