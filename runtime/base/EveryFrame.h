@@ -14,6 +14,7 @@ public:
         age_ = 0;
         return inARow_ == enough;
     }
+    bool GoesOn() const { return inARow_ == enough && age_ <= period_; }
     void Advance() { age_ += age_ <= period_; }  // to the next frame
     void Restart() { *this = EveryFrame(period_); }
 

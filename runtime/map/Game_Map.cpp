@@ -80,13 +80,10 @@ void PlayTrackOfMap(int mapId, SoundType type, MapItem rowItem, MapItem textItem
         const bool goesOn = type == SoundType::Bgm && row >= 0 && row == gameSystem.currentBgmId;
         PlaySoundCommand(type, row);
         // Scenes that turn the music down leave it to the next map to bring it back. Ambience keeps what it has.
-        const int volume = goesOn ? RowPercent(type, row, SoundItem::Volume) : soundManager.Track(type).rowVolume;
-        if (volume != soundManager.Track(type).rowVolume) {
-            constexpr int fade = 10;  // a script that sets it in every frame does so before anything is heard of it
-            return AdjustTrack(type, fade, volume, soundManager.bgm.tempo, 0);
-        }
+        if (goesOn) soundManager.bgm.rowVolume = RowPercent(type, row, SoundItem::Volume);
     }
     RefreshTrackVolume(type);
+    SoftenVolumeOfMap(type);
 }
 
 }  // namespace

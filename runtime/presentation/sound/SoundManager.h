@@ -43,6 +43,7 @@ struct SoundTrack {
     int rowVolume = 0;     // system variables 95 and 97
     int tempo = 100;       // system variables 96 and 98
     LastRequest fileFade, ownVolume, playersVolume;
+    EveryFrame volumeChanges{2};  // by scripts
 };
 
 // What is known of a loaded sound. The loop values count samples; 0: the file names none.
@@ -118,6 +119,8 @@ void StopSoundEffects(int channel);
 
 // Ends a track's fade and gives it, with the next update, its `rowVolume` scaled by the player's setting.
 void RefreshTrackVolume(SoundType type);
+// Lets the sound of a new map begin at the volume that a script sets in every frame. It does so again a frame later.
+void SoftenVolumeOfMap(SoundType type);
 // Both refresh the track, except that a script which goes on setting the same volume lets a fade run.
 void SetTrackVolume(SoundType type, int volume);  // sets `rowVolume`
 void FollowPlayersVolume(SoundType type);         // after the setting was written

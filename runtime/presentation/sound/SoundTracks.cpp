@@ -284,8 +284,19 @@ void RefreshTrackVolume(SoundType type) {
 void SetTrackVolume(SoundType type, int volume) {
     SoundTrack& track = soundManager.Track(type);
     track.rowVolume = volume;
+    track.volumeChanges.Note();
     Saved(type).params.setByEvent = true;
     RefreshUnlessRepeated(type, track.ownVolume, volume);
+}
+
+void SoftenVolumeOfMap(SoundType type) {
+    SoundTrack& track = soundManager.Track(type);
+    if (!track.volumeChanges.GoesOn()) return;
+    constexpr int fade = 1;  // no longer than the script needs, as it may have ended with the old map
+    track.startVolume = ScaleBySetting(type, track.ownVolume.value);
+    track.fadingVolume = 0;
+    StartFade(track, fade);
+    SetSoundVolume(track.currentHandle, track.startVolume);
 }
 
 void FollowPlayersVolume(SoundType type) {
@@ -302,6 +313,7 @@ void SetTrackTempo(SoundType type, int tempo) {
 void UpdateTrack(SoundType type) {
     SoundTrack& track = soundManager.Track(type);
     for (LastRequest* last : {&track.fileFade, &track.ownVolume, &track.playersVolume}) last->times.Advance();
+    track.volumeChanges.Advance();
     if (track.fadeCounter == noFade) return;
     if (type == SoundType::Bgm) FadeMidi(track);
     if (track.fadingHandle == track.currentHandle) track.fadingHandle = 0;

@@ -62,18 +62,29 @@ TEST_F(MapMusicTest, MusicThatASceneTurnedDownIsBackOnTheNextMap) {
     }
 }
 
-TEST_F(MapMusicTest, MusicThatIsTurnedDownInEveryFrameStaysSoOnTheNextMap) {
-    const int music = AddRow(bgm, Ramp("theme.wav"), 80);
+TEST_F(MapMusicTest, AVolumeThatAScriptSetsInEveryFrameHoldsOnTheNextMapToo) {
+    const int theme = AddRow(bgm, Ramp("theme.wav")), march = AddRow(bgm, Ramp("march.wav"));
+    const int wind = AddRow(bgs, Ramp("wind.wav"));
     RestartSoundManager();
-    Enter(music, stop, "");
-    const int quiet = 20, quietLevel = VolumeOf(soundManager.bgm.currentHandle) / 4;
-    for (const int frames : {1, 2}) {
-        SetTrackVolume(bgm, quiet);
-        Update(1);
-        ASSERT_NEAR(VolumeOf(soundManager.bgm.currentHandle), quietLevel, 1);
-        Enter(music, stop, "", frames);
-        EXPECT_NEAR(VolumeOf(soundManager.bgm.currentHandle), quietLevel, 15) << frames << " frames later";
+    const std::pair<int, int> maps[] = {{theme, stop}, {theme, wind}, {march, stop}, {byFile, byFile}, {keep, keep}};
+    for (const auto& [music, ambience] : maps) {
+        for (const int volume : {12, 11, 10}) {  // as with the distance to a waterfall
+            SetTrackVolume(bgm, volume);
+            SetTrackVolume(bgs, volume);
+            Update(1);
+        }
+        Enter(music, ambience, Ramp("rain.wav"), 0);
+        for (const int loudest : {30, 30, 150}) {
+            EXPECT_LT(VolumeOf(soundManager.bgm.currentHandle), loudest) << music;
+            EXPECT_LT(VolumeOf(soundManager.bgs.currentHandle), loudest) << ambience;
+            Update(1);
+        }
     }
+    Update(20);
+    EXPECT_LT(VolumeOf(soundManager.bgm.currentHandle), 30) << "kept";
+    Enter(theme, wind, "", 1);
+    EXPECT_GT(VolumeOf(soundManager.bgm.currentHandle), 200) << "no script sets it any more";
+    EXPECT_GT(VolumeOf(soundManager.bgs.currentHandle), 200);
 }
 
 TEST_F(MapMusicTest, OneFileIsMusicHereAndAmbienceThere) {
