@@ -52,8 +52,12 @@ std::string Operate(const StringOperationArguments& string) {
             return ExpandText(string.text);
         case StringOperation::Append:
             return old() + ExpandText(string.text);
-        case StringOperation::Replace:
-            return Replaced(old(), ExpandText(string.text), ExpandText(string.replacement));
+        case StringOperation::Replace: {
+            // The author's backslashes are codes, and those that the player has typed aren't.
+            const std::string search = ExpandText(string.text), typed = DecodeEscapedBackslashes(search);
+            const std::string text = typed == search ? old() : Replaced(old(), typed, search);
+            return Replaced(text, search, ExpandText(string.replacement));
+        }
         case StringOperation::PictureSource:
             return GetPictureSourceText(LeadingNumber(ExpandName(string.text)));
     }

@@ -91,6 +91,8 @@ TEST_F(VariableCommands, StringsAreCutByCharacters) {
         {{SetText(S(1), "\\f[35]1"), line::StringOperation{S(1), 2, "1", "2"}, line::Substring{S(2), 0, -1, "\\s[1]"},
           IfSame("\\s[1]", "\\f[35]2", Append(S(2), "!"))},
          "2!"},
+        {{line::Substring{S(2), 0, -1, "\\\\a\\\\"}, Append(S(2), "\\\\"), line::StringOperation{S(2), 2, "\\\\", "/"}},
+         "/a//"},
         {line::Substring{S(2), 999'999, 999'999, "\\s[1]"}, ""},
         {{line::TakeLine{S(2), S(1)}, Append(S(2), "|\\s[1]")}, "-12あい|あé"},
         {{Repeat(2, line::TakeLine{S(2), S(1)}), Append(S(2), "|\\s[1]")}, "あé|"},
