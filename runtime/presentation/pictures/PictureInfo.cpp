@@ -80,7 +80,8 @@ Point Scroll(const Game_Picture& picture) {
     return {1.0 * (map.displayX / 4), 1.0 * (map.displayY / 4)};
 }
 
-PicturePoint<int> ScreenPosition(const Game_Picture& picture) {
+PicturePoint<int> ScreenPosition(Game_Picture& picture) {
+    if (picture.mapLinked) PlacePicture(picture);  // it may have crossed a looping map's edge since it was drawn
     Point position{picture.move.Between(picture.start.posX, picture.target.posX),
                    picture.move.Between(picture.start.posY, picture.target.posY)};
     if (picture.freeTransform) {

@@ -154,6 +154,7 @@ TEST_F(PictureGeometry, ALinkedPictureScrollsWithTheMapAndRoundALoopingOne) {
     EXPECT_EQ(PlacePicture(picture).box.left, 150);
     EXPECT_EQ(Ask(1, Info::X), 150);
     LookAtMap(130, 40, true);  // partly on the screen: it stays
+    EXPECT_EQ(Ask(1, Info::X), -20);
     EXPECT_EQ(PlacePicture(picture).box.left, -20);
 
     // Freed by a relative show, it stays where it is on the screen.
