@@ -17,9 +17,9 @@ bool TransferMap(int mapId, int x, int y, bool pagesHaveRun) {
     }
     gamePlayer.PlaceCharacter(x, y, PlaceUnit::HalfTiles);
     gamePlayer.stepStarted = false;
-    HastenScreenTone();
     gamePlayer.RefreshParty();
     CenterCameraOnPlayer();
     gameMap.UpdateGameMap(entersMap || !pagesHaveRun);  // the pages may place a follower or save the game
+    HastenScreenTone();
     return true;
 }

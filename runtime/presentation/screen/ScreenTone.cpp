@@ -81,7 +81,9 @@ void StartScreenTone(const std::array<int, 3>& target, int frames) {
 
 void HastenScreenTone() {
     ScreenToneState& tone = gameSystem.tone;
-    if (tone.length == CounterFor(0)) tone.origin = tone.target;
+    // What the old place had may last until the new one has set its own, or the light would flash up between the two.
+    const bool isTakenOff = tone.target == ScreenColor{};
+    if (tone.length == CounterFor(0) && !isTakenOff) tone.origin = tone.target;
 }
 
 void StartScreenFlash(const std::array<int, 3>& color, int frames) {

@@ -70,6 +70,20 @@ TEST_F(GameFrameTest, ANewMapFadesInFromTheFirstFrameOn) {
     EXPECT_GT(Green(), 100);
 }
 
+TEST_F(GameFrameTest, NoLightFlashesUpBetweenTwoCaves) {
+    const Script dark = Tone(-150, -150, -150, 0), light = Tone(0, 0, 0, 0);
+    AddOpening({dark, Wait(5), light, Transfer(1, 3, 3), dark, Wait(5), light, Transfer(0, 3, 3)});
+    AddEvent(0, 9, 9, StartType::Parallel, {If(V(0), Is::Equal, 1, dark), Wait(99)});
+    AddEvent(1, 9, 9, StartType::Parallel, {Set(V(0), 1), Wait(99)});
+    WriteAndStart();
+    ASSERT_TRUE(Frames(6));
+    for (int frame = 0; frame < 12; ++frame) {
+        EXPECT_LT(Green(), 100) << frame << " on map " << gameMap.mapId;
+        ASSERT_TRUE(Frames(1));
+    }
+    EXPECT_EQ(gameMap.mapId, 0);
+}
+
 TEST_F(GameFrameTest, AKeptScreenIsThePresentOneAndIsNotTintedOrFilteredAgain) {
     AddOpening({Tone(-60, -30, 40, 0), line::ColorFilter{.hue = 90}, line::ColorFilter{.layer = 1, .brightness = -40},
                 line::BlurFilter{1, 2}, ShowShape(1, "<SQUARE>", 40, 30, {.x = 50, .y = 50}), Message(" ")});
