@@ -3,7 +3,7 @@
 #include "com.h"
 
 // The system's picture decoder. It takes what the library's own readers leave: the first frame of a GIF, BMP with the
-// header of 12 bytes, DDS with the extended header, and TIFF in tiles. Any thread may use it.
+// header of 12 bytes, DDS with the extended header, still WebP, and TIFF in tiles. Any thread may use it.
 namespace win {
 
 // The ids are this layer's own.

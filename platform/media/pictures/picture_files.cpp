@@ -19,6 +19,7 @@ AVCodecID CodecOf(std::span<const BYTE> file) {
     if (HasAt(file, 0, "GIF87a") || HasAt(file, 0, "GIF89a")) return AV_CODEC_ID_GIF;
     if (HasAt(file, 0, "BM") && HasAt(file, 14, "\x0C\0\0\0"sv)) return AV_CODEC_ID_BMP;
     if (HasAt(file, 0, "DDS ") && HasAt(file, 84, "DX10")) return AV_CODEC_ID_DDS;
+    if (HasAt(file, 0, "RIFF") && HasAt(file, 8, "WEBP")) return AV_CODEC_ID_WEBP;
     return AV_CODEC_ID_NONE;
 }
 

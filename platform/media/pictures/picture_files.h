@@ -13,7 +13,7 @@ namespace win {
 
 inline constexpr int64_t mostPicturePixels = 1 << 26;
 
-// The first frame of a GIF, a BMP with the header of 12 bytes, or a DDS with the extended header.
+// The first frame of a GIF, a BMP with the header of 12 bytes, a DDS with the extended header, or a still WebP.
 av::Owned<AVFrame> DecodePictureByCodec(std::span<const BYTE> file);
 
 struct RgbaPicture {

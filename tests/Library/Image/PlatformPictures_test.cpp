@@ -48,6 +48,13 @@ protected:
                     .data = FileMaker().U32({bc1, flat, 0, 1, 0}).U16({0xF800, 0x001F}).U32({0})});
     }
 
+    // Red, green and a transparent pixel.
+    static Bytes WebP() {
+        const Bytes pixels = {0x2F, 2,    0,    0,    0x10, 0x17, 0x20, 0x10, 0x48, 0xDA, 0x1F, 0x7A,
+                              0x8D, 0xF9, 0x8F, 0xF9, 0x0F, 0x6C, 0xA1, 6,    0x11, 0xFD, 0x0F, 0};
+        return FileMaker().Text("RIFF").U32({36}).Text("WEBPVP8L").U32({23}).U8(pixels);
+    }
+
     // Of 17 x 1 pixels in two tiles: the last is half transparent.
     static Bytes TiledTiff(uint16_t alphaKind) {
         TIFF* tiff = TIFFOpen("tiles.tif", "w");
@@ -76,6 +83,7 @@ TEST_F(PlatformPictures, LoadWithTheirPixels) {
     EXPECT_THAT(Decode(OldBmp(24, {}, {1, 2, 3, 4, 5, 6, 0, 0})), ElementsAre(0x030201, 0x060504));
     EXPECT_THAT(Decode(OldBmp(1, {1, 2, 3, 4, 5, 6}, {0x80, 0, 0, 0})), ElementsAre(0xFF060504, 0xFF030201));
     EXPECT_EQ(Decode(NewDds()), Colors(16, 0xFFFF0000));
+    EXPECT_THAT(Decode(WebP()), ElementsAre(0xFFFF0000, 0xFF00FF00, 0));
     for (const auto& [alphaKind, last] :
          {std::pair{EXTRASAMPLE_UNASSALPHA, 0x80400000}, {EXTRASAMPLE_ASSOCALPHA, 0x807F0000}}) {
         Colors expected(16, 0xFF010203);
@@ -86,7 +94,7 @@ TEST_F(PlatformPictures, LoadWithTheirPixels) {
 
 TEST_F(PlatformPictures, AreRefusedWhenDamaged) {
     EXPECT_EQ(Decode(Gif(4'100)), Colors{});
-    for (const Bytes& whole : {Gif(), OldBmp(24, {}, Bytes(8)), NewDds(), TiledTiff(EXTRASAMPLE_UNASSALPHA)}) {
+    for (const Bytes& whole : {Gif(), OldBmp(24, {}, Bytes(8)), NewDds(), WebP(), TiledTiff(EXTRASAMPLE_UNASSALPHA)}) {
         EXPECT_EQ(Decode({whole.begin(), whole.begin() + whole.size() / 3}), Colors{});
         for (size_t place = 0; place < whole.size(); ++place) {
             Bytes changed = whole;
