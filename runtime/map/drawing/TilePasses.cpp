@@ -5,6 +5,7 @@
 #include "Game_System.h"
 #include "MaskScreens.h"
 #include "Numbers.h"
+#include "QzMask.h"
 
 TilePasses::Axis::Axis(const MapAxis& axis, int64_t scroll)
     : map(axis),
@@ -96,6 +97,13 @@ void TilePasses::Draw(std::span<Square> squares) const {
     SetMaskedDrawing(gameSystem.tileMaskMode == -1 ? 0 : gameSystem.tileMaskMode);
     qz::ChangeDrawBlendMode(qz::BlendMode::None, 255);
     const bool pixelForPixel = zoom_.IsPixelForPixel();
+    // On a graphics card each masked draw costs two copies, so all tiles share them.
+    const bool masked = !squares.empty() && qz::GetUseMaskScreenFlag();
+    if (masked) {
+        const auto edge = [this](int y) { return static_cast<int>(Zoomed(y, zoom_.centerY)); };
+        const int bottom = squares.back().y + squares.back().side;
+        qz::BeginMaskedDraw({0, edge(squares.front().y) - 1, ScreenWidth(), edge(bottom + 1) + 1});
+    }
     for (Square& square : squares) {
         if (square.graph < 0) continue;
         if (pixelForPixel) {
@@ -105,15 +113,17 @@ void TilePasses::Draw(std::span<Square> squares) const {
         }
         square.graph = -1;
     }
+    if (masked) qz::EndMaskedDraw();
+}
+
+double TilePasses::Zoomed(int position, int64_t center) const {
+    const double scaled = position * ScreenScale(), away = scaled - center * ScreenScale();
+    return WithinReach(scaled + away * (zoom_.percent - MapZoom::normal) / MapZoom::normal);
 }
 
 void TilePasses::DrawZoomed(const Square& square) const {
-    const auto zoomed = [this](int position, int64_t center) {
-        const double scaled = position * ScreenScale(), away = scaled - center * ScreenScale();
-        return WithinReach(scaled + away * (zoom_.percent - MapZoom::normal) / MapZoom::normal);
-    };
-    const double left = zoomed(square.x, zoom_.centerX), right = zoomed(square.x + square.side, zoom_.centerX);
-    const double top = zoomed(square.y, zoom_.centerY), bottom = zoomed(square.y + square.side, zoom_.centerY);
+    const double left = Zoomed(square.x, zoom_.centerX), right = Zoomed(square.x + square.side, zoom_.centerX);
+    const double top = Zoomed(square.y, zoom_.centerY), bottom = Zoomed(square.y + square.side, zoom_.centerY);
     if (gameSystem.smoothMapZoom == 1) {
         // Half a game pixel more keeps seams from opening between the rows.
         const double overlap = 0.5 * ScreenScale() * zoom_.percent / MapZoom::normal;

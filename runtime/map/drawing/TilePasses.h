@@ -55,6 +55,7 @@ private:
     bool HasImage(int32_t value) const;
     void AddQuarters(std::vector<Square>& squares, int32_t value, int column, int row) const;
     void Draw(std::span<Square> squares) const;
+    double Zoomed(int position, int64_t center) const;  // in screen pixels
     void DrawZoomed(const Square& square) const;
     void ReportNegativeTile(int32_t value, int layer, int column, int row);
 

@@ -99,6 +99,21 @@ TEST_P(GameOnDevice, SmoothsPicturesButNotTheGround) {
     EXPECT_GT(ofPicture.size(), 2u);
 }
 
+// Each masked draw of its own costs two copies.
+TEST_P(GameOnDevice, DrawsAllTilesThroughTheMaskTogether) {
+    WritePicture("Data/Light.png", PaintPicture(60, 60, [](int, int) { return 0xFF000000; }));
+    Begin({Effect(MaskEffectKind::ProtectAll), Effect(MaskEffectKind::PutImage, "Light.png", 50, 30),
+           Effect(MapEffectKind::MaskOn)});
+    const TestPicture picture = TakePicture();
+    EXPECT_EQ(picture.At(49, 30), 0xFF000000);
+    EXPECT_EQ(picture.At(50, 30), grass);
+    EXPECT_EQ(picture.At(109, 89), grass);
+    EXPECT_EQ(picture.At(110, 89), 0xFF000000);
+    const int before = CountGraphics().draws;
+    ASSERT_TRUE(Frames(1));
+    EXPECT_LT(CountGraphics().draws - before, 20);
+}
+
 TEST_P(GameOnDevice, InvertsTheColourOfText) {
     Begin(ShowText(1, "\\f[60]I", {.blend = 4, .green = 0, .blue = 0}));
     const auto isCyan = [](uint32_t pixel) { return (pixel & 0xF0F0F0) == 0x00F0F0; };

@@ -41,10 +41,6 @@ int GrowMaskScreen(int width, int height);
 int ReleaseMaskScreenBuffers();  // before a device is given up
 int RestoreMaskScreen();         // makes it again, empty, on a new device
 
-// Around every draw while the mask screen is active, with what the draw may touch. Only the outermost pair counts.
-int BeginMaskedDraw(const RECT& area);
-int EndMaskedDraw();
-
 // Opens a masked draw over the whole draw area and leaves it open, if the mask screen is active and none is open yet.
 // Code that needs the target's real pixels ends it first.
 int BeginPendingMaskedDraw();
