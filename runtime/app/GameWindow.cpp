@@ -37,8 +37,10 @@ double ScaleOf(int windowSize) {
     return basicGameData.zoom * steps[windowSize - 1];
 }
 
-// The first size is there for every display.
+// The first size is there for every display, which may make it smaller.
 bool FitsDisplay(int windowSize) { return windowSize == 1 || ScaleOf(windowSize) <= qz::GetLargestWindowScale(); }
+
+void ApplyWindowSize() { qz::SetWindowScale(std::min(ScaleOf(iniSettings.windowSize), qz::GetLargestWindowScale())); }
 
 void ApplyWindowMode() {
     qz::SetFullScreenFitMode(fullScreenMode == WindowMode::Borderless ? qz::FullScreenFit::None
@@ -62,7 +64,7 @@ void PrepareGameWindow() {
     qz::SelectDisplayIndex(iniSettings.display);
     ApplyWindowMode();
     while (!FitsDisplay(iniSettings.windowSize)) --iniSettings.windowSize;
-    qz::SetWindowScale(ScaleOf(iniSettings.windowSize));
+    ApplyWindowSize();
 
     qz::EnableHardwareAcceleration(true);
     if (iniSettings.oldDirectX) qz::SelectGraphicsApi(direct3D9);
@@ -103,7 +105,7 @@ void ChooseNextWindowSize() {
     if (!iniSettings.windowed) return SetWindowMode(WindowMode::Window);
     const int next = iniSettings.windowSize % Game_IniSettings::windowSizes + 1;
     iniSettings.windowSize = FitsDisplay(next) ? next : 1;
-    qz::SetWindowScale(ScaleOf(iniSettings.windowSize));
+    ApplyWindowSize();
 }
 
 int GetWindowScalePercent() { return static_cast<int>(std::lround(qz::GetWindowScale() * 100)); }

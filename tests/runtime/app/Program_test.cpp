@@ -448,6 +448,23 @@ TEST_F(ProgramTest, KeepsItsWindowAndThePointerWithinSight) {
     EndProgram();  // before the screen
 }
 
+TEST_F(ProgramTest, ShowsAllOfAGameThatIsLargerThanTheDesktop) {
+    create_directory(folder / "Desktop");
+    const ManagedScreen screen(folder / "Desktop");
+    ASSERT_TRUE(screen);
+    game.basic.screenWidth = 1920;
+    game.basic.screenHeight = 1080;
+    WriteAndStart();
+    for (int times = 0; times < 2; ++times) {
+        ASSERT_TRUE(Frames(2));
+        const auto size = win::testing::ReadWindow(qz::GetMainWindowHandle()).size;
+        EXPECT_LE(size.cx, ManagedScreen::width);
+        EXPECT_NEAR(size.cx, size.cy * 16 / 9, 2);
+        ASSERT_TRUE(Press(SDL_SCANCODE_F4));
+    }
+    EndProgram();  // before the screen
+}
+
 TEST_F(ProgramTest, TakesUpEditedDataInTestPlay) {
     WriteGame();
     ASSERT_TRUE(Start({.testPlay = true}) && Frames(5) && Hold(SDL_SCANCODE_DOWN, 20) && Frames(20));
