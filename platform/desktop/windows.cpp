@@ -39,6 +39,7 @@ bool OpenRealWindow(Window& window, const char16_t* title) {
         window.native = SDL_CreateWindow(name.c_str(), area.x, area.y, area.w, area.h, SDL_WINDOW_HIDDEN);
     if (!window.native) return false;
     window.canvas = MakeCanvas(window.native);
+    ShowTitle(window.native, name);
     // Nobody sees the windows of a program without a screen, so other programs don't find them either.
     if (HasScreen()) window.sharedName = std::make_unique<SharedName>(window.className);
     Arrange(window);
@@ -246,7 +247,7 @@ LONG SetWindowLongW(HWND window, int index, LONG value) {
 
 BOOL SetWindowTextW(HWND window, const char16_t* title) {
     if (!IsOwn(window)) return false;
-    SDL_SetWindowTitle(window->native, Utf16ToUtf8(title).c_str());
+    ShowTitle(window->native, Utf16ToUtf8(title));
     return true;
 }
 

@@ -64,6 +64,19 @@ void DestroyNative(SDL_Window* native) {
     SDL_DestroyWindow(native);
 }
 
+void ShowTitle(SDL_Window* native, const std::string& title) {
+    const auto atom = FunctionOfX<decltype(XInternAtom)>("XInternAtom");
+    const auto change = FunctionOfX<decltype(XChangeProperty)>("XChangeProperty");
+    SDL_SysWMinfo info;
+    if (!IsUnderX(native, info) || !atom || !change) return SDL_SetWindowTitle(native, title.c_str());
+    const auto [display, window] = info.info.x11;
+    const auto* text = reinterpret_cast<const unsigned char*>(title.data());
+    for (const char* name : {"_NET_WM_NAME", "WM_NAME"}) {
+        change(display, window, atom(display, name, false), atom(display, "UTF8_STRING", false), 8, PropModeReplace,
+               text, static_cast<int>(title.size()));
+    }
+}
+
 bool IsUnderX(SDL_Window* native, SDL_SysWMinfo& info) {
     SDL_VERSION(&info.version);
     return SDL_GetWindowWMInfo(native, &info) && info.subsystem == SDL_SYSWM_X11;
@@ -76,6 +89,7 @@ void ShowNewSizeBlack(SDL_Window*, bool) {}
 bool IsLost(SDL_Window*) { return false; }
 void ShowNative(SDL_Window* native) { SDL_ShowWindow(native); }
 void DestroyNative(SDL_Window* native) { SDL_DestroyWindow(native); }
+void ShowTitle(SDL_Window* native, const std::string& title) { SDL_SetWindowTitle(native, title.c_str()); }
 
 #endif
 

@@ -3,6 +3,8 @@
 #include <SDL.h>
 #include <SDL_syswm.h>
 
+#include <string>
+
 #ifdef SDL_VIDEO_DRIVER_X11
 #include <X11/Xutil.h>
 #endif
@@ -28,6 +30,9 @@ bool IsLost(SDL_Window* native);
 // seconds is left to do so later.
 void ShowNative(SDL_Window* native);
 void DestroyNative(SDL_Window* native);
+
+// Gives the window a title in any script. SDL drops one with a dash, or another sign that X's older encodings lack.
+void ShowTitle(SDL_Window* native, const std::string& title);
 
 #ifdef SDL_VIDEO_DRIVER_X11
 

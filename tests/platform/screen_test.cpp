@@ -81,6 +81,20 @@ TEST(Screen, MayLoseTheWindowToAnotherProgram) {
     EXPECT_FALSE(IsWindow(window));
 }
 
+TEST(Screen, ShowsATitleInAnyScript) {
+    const VirtualScreen screen;
+    ASSERT_TRUE(screen);
+    const HWND window = MakeWindow();
+    SetWindowTextW(window, u"Tale – 春");
+    SDL_SysWMinfo info;
+    ASSERT_TRUE(IsUnderX(win::testing::NativeWindow(window), info));
+    const auto [display, number] = info.info.x11;
+    XTextProperty title;
+    ASSERT_TRUE(X(XGetTextProperty)(display, number, &title, X(XInternAtom)(display, "_NET_WM_NAME", false)));
+    EXPECT_STREQ(reinterpret_cast<const char*>(title.value), "Tale – 春");
+    X(XFree)(title.value);
+}
+
 // One that has just started may pass over what was asked before.
 TEST(Screen, ShowsAWindowAlthoughTheManagerMissedItsWish) {
     const VirtualScreen screen;
