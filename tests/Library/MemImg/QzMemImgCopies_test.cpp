@@ -120,7 +120,7 @@ TEST(MemImgCopies, ScaledAndUnscaledOnesDifferInAlpha) {
     EXPECT_EQ(draw(BlendMode::Multiply, true, rgb32, 1), 0xAB000000) << "alpha 0 turns black";
     EXPECT_EQ(draw(BlendMode::Multiply, true, rgb32, 2), 0xAB646464) << "but not when it is scaled";
     EXPECT_EQ(draw(BlendMode::None, false, rgb32, 1), 0x00123456u) << "alpha is copied";
-    EXPECT_EQ(draw(BlendMode::None, false, rgb32, 2), 0xAB646464) << "but not when it is scaled";
+    EXPECT_EQ(draw(BlendMode::None, false, rgb32, 2), 0x00123456u) << "and when it is scaled";
     const MemImgOptions withAlpha = {.colorType = MemImgColorType::RGB32, .alpha = true};
     EXPECT_EQ(draw(BlendMode::Add, false, withAlpha, 1), 0xAB646464) << "onto alpha nothing is drawn";
     EXPECT_EQ(draw(BlendMode::Add, false, withAlpha, 2), 0x00646464u) << "but when it is scaled";

@@ -239,7 +239,7 @@ TEST(MemImgPixels, EveryVariantFollowsItsFormula) {
                         const bool draws =
                             p != 0 || !(mode == alpha || mode == add || (mode == subtract && !hasPalette));
                         const Model model{type == rgb16, mode == alpha && p == 255 ? none : mode, p, bright};
-                        const bool copiesAlpha = !transparent && model.mode == none && !weighted && bright == 0xFFFFFF;
+                        const bool copiesAlpha = !transparent && model.mode == none && !weighted;
                         for (int i = 0; i < width * height; ++i) {
                             const int x = i % width, y = i / width;
                             uint32_t s = GetPixel(source, x, y);

@@ -76,7 +76,8 @@ void MemImgBlitScaled(const MemImg& destination, const MemImg& source, const REC
     const RECT visible = VisiblePart(destination, std::min(rect.left, rect.right), std::min(rect.top, rect.bottom),
                                      std::max(rect.left, rect.right), std::max(rect.top, rect.bottom));
     if (IsEmptyRect(visible)) return;
-    const SpanPainter painter(destination, source, transparent, blendImage, {.ontoAlpha = true, .emptyStaysOut = true});
+    const SpanPainter painter(destination, source, transparent, blendImage,
+                              {.ontoAlpha = true, .emptyStaysOut = true, .alphaAsItStands = true});
     if (!painter) return;
 
     const int width = visible.right - visible.left;

@@ -71,7 +71,7 @@ SpanPainter::SpanPainter(const MemImg& destination, const MemImg& source, bool t
         TakePalette(from);
     } else if (from.hasAlpha) {
         settings_.drawsEmpty = operation_ == SpanOperation::Multiply && !rules.emptyStaysOut;
-        if (rules.alphaAsItStands && operation_ == SpanOperation::Copy && !modified && !settings_.transparent) {
+        if (rules.alphaAsItStands && operation_ == SpanOperation::Copy && !blendImage && !settings_.transparent) {
             weighsAlpha = false;
             dropsAlpha_ = sourceBytes_ != pixelBytes_;
         }

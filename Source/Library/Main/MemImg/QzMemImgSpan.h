@@ -18,7 +18,7 @@ uint32_t BrightenedColor(const MemImg& destination, uint32_t color, int fullBrig
 struct SpanCopyRules {
     bool ontoAlpha = false;        // 32-bit destinations may have alpha, which is ignored
     bool emptyStaysOut = false;    // pixels of alpha 0 don't turn black when multiplied
-    bool alphaAsItStands = false;  // without transparency and changes, alpha is copied instead of applied
+    bool alphaAsItStands = false;  // without transparency and a blend image, a copy doesn't apply alpha
 };
 
 // Draws rows of pixels under the draw state as it was when the painter was made. Blits, triangles and shapes only work

@@ -96,6 +96,13 @@ TEST_F(BackdropTest, APanoramaHidesWhatIsBehindItWhateverItsAlpha) {
     Paint("glass.png", width, height, [](int, int) { return 0x40FF0000; });
     SetPanoramaText("glass.png");
     EXPECT_EQ(Draw().At(4, 4), red);
+    gameMap.zoomPercent = 150;
+    EXPECT_EQ(Draw().At(4, 4), red) << "zoomed";
+    StartScreenTone({-155, 0, 0}, 0);
+    Update(2);
+    EXPECT_EQ(Draw().At(4, 4), 0xFF640000) << "zoomed and toned";
+    gameMap.zoomPercent = 100;
+    EXPECT_EQ(Draw().At(4, 4), 0xFF640000) << "toned";
 }
 
 TEST_F(BackdropTest, ItDoesNotLeapAtTheSeamOfALoopingMap) {
