@@ -38,7 +38,7 @@ private:
 };
 
 struct Timers {
-    HoldTimer confirm, cancel, sub, left, right, direction;
+    HoldTimer confirm, cancel, sub, up, down, left, right, direction;
 } timers;
 
 // Right and down are positive.
@@ -104,14 +104,21 @@ int StraightDirection(Axes axes) {
 void ReadDirections() {
     qz::JoypadFullState pad;
     qz::GetJoypadFullState(firstPad, &pad);
-    const Axes axes = ReadAxes(pad, 4);
+    const Axes axes = ReadAxes(pad, 4), slanting = ReadAxes(pad, 8);
     const int straight = StraightDirection(axes);
     if (straight != inputState.direction4) timers.direction = {};
-    inputState.direction8 = DirectionOf(ReadAxes(pad, 8));
+    inputState.direction8 = DirectionOf(slanting);
     inputState.direction4 = straight;
     inputState.repeatedDirection = timers.direction.Update(straight != 0).repeated ? straight : 0;
-    inputState.left = timers.left.Update(axes.x < 0);
-    inputState.right = timers.right.Update(axes.x > 0);
+
+    // A stick that is pushed along a diagonal wavers between two directions. Each lasts until it is left for good.
+    const auto read = [&](Button& button, HoldTimer& timer, bool points, bool slants) {
+        button = timer.Update(points || (button.held && slants));
+    };
+    read(inputState.up, timers.up, axes.y < 0, slanting.y < 0);
+    read(inputState.down, timers.down, axes.y > 0, slanting.y > 0);
+    read(inputState.left, timers.left, axes.x < 0, slanting.x < 0);
+    read(inputState.right, timers.right, axes.x > 0, slanting.x > 0);
     lastAxes = axes;
 }
 
@@ -153,8 +160,8 @@ void PollInput() {
 }
 
 void SwallowPresses() {
-    for (Button* button :
-         {&inputState.confirm, &inputState.cancel, &inputState.sub, &inputState.left, &inputState.right}) {
+    for (Button* button : {&inputState.confirm, &inputState.cancel, &inputState.sub, &inputState.up, &inputState.down,
+                           &inputState.left, &inputState.right}) {
         button->pressed = button->repeated = false;
     }
     inputState.repeatedDirection = 0;

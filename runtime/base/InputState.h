@@ -16,7 +16,8 @@ struct Game_InputState {
     int direction8 = 0;
     int direction4 = 0;
     int repeatedDirection = 0;  // direction4 when it begins, and now and then while it lasts
-    Button confirm, cancel, sub, left, right;
+    Button confirm, cancel, sub;
+    Button up, down, left, right;  // each by itself, whatever else is held
     bool confirmAnswered = false;  // the main event has read this press, which then starts nothing on the map
 
     int mouseX = 0, mouseY = 0;                  // in screen pixels

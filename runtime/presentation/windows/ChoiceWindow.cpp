@@ -19,7 +19,6 @@ Game_ChoiceWindow choiceWindow;
 
 namespace {
 
-constexpr int up = 8, down = 2;
 constexpr int delayWithoutMessage = 4;
 constexpr int opaque = 255, fadeInStep = 64, fadeOutStep = 60;
 constexpr int blinkPeriod = 140, blinkStep = 3, faintestBlink = 185;
@@ -83,8 +82,7 @@ void FollowMouse() {
 
 void ReadInput() {
     int& index = choiceWindow.cursorIndex;
-    if (const int direction = inputState.repeatedDirection; direction == up || direction == down) {
-        const int step = direction == up ? -1 : 1;
+    if (const int step = inputState.down.repeated - inputState.up.repeated) {
         index = SelectableLine(index + step, step);
         PlaySystemSound(gameSystem.choices.cursorSound);
     }

@@ -3,15 +3,23 @@
 #include <complex>
 #include <numbers>
 
+#include "ChoiceWindow.h"
 #include "Game_System.h"
 #include "InputState.h"
 #include "Player.h"
 #include "ProgramTest.h"
 #include "QzInput.h"
+#include "ScriptMessage.h"
 
 namespace {
 
 using InputPollingTest = ProgramTest;
+
+void Aim(player::Pad& pad, double degreesBelowRight, double reach) {
+    const auto way = std::polar(reach * INT16_MAX, degreesBelowRight * std::numbers::pi / 180);
+    pad.SetAxis(SDL_CONTROLLER_AXIS_LEFTX, static_cast<int>(way.real()));
+    pad.SetAxis(SDL_CONTROLLER_AXIS_LEFTY, static_cast<int>(way.imag()));
+}
 
 TEST_F(InputPollingTest, TheLaterOfTwoDirectionsCounts) {
     WriteAndStart();
@@ -93,12 +101,38 @@ TEST_F(InputPollingTest, AStickPointsWhereItsAngleDoes) {
     } cases[] = {{0, 0.14, 0, 0}, {0, 1, 6, 6},  {21, 1, 6, 6},    {24, 0.3, 3, 6}, {43, 1, 3, 6}, {47, 1, 3, 2},
                  {66, 1, 3, 2},   {69, 1, 2, 2}, {190, 0.2, 4, 4}, {240, 1, 7, 8},  {280, 1, 8, 8}};
     for (const auto& [degrees, reach, direction8, direction4] : cases) {
-        const auto way = std::polar(reach * INT16_MAX, degrees * std::numbers::pi / 180);
-        pad.SetAxis(SDL_CONTROLLER_AXIS_LEFTX, static_cast<int>(way.real()));
-        pad.SetAxis(SDL_CONTROLLER_AXIS_LEFTY, static_cast<int>(way.imag()));
+        Aim(pad, degrees, reach);
         ASSERT_TRUE(Frames(2));
         EXPECT_EQ(std::pair(inputState.direction8, inputState.direction4), std::pair(direction8, direction4))
             << degrees;
+    }
+}
+
+TEST_F(InputPollingTest, AThumbThatRollsOverADiagonalMovesAChoiceOnce) {
+    AddOpening(script::Choice({"Bread", "Cheese", "Wine", "Nothing"}, {}));
+    WriteAndStart();
+    player::Pad pad(player::Pad::controller);
+    ASSERT_TRUE(FramesUntil([] { return choiceWindow.open; }) && Frames(9));
+    const auto key = [](SDL_Scancode place, bool down) { return [=] { SetKey(place, down); }; };
+    const auto button = [&](int which, bool down) { return [&pad, which, down] { pad.SetButton(which, down); }; };
+    const auto stick = [&](double degrees, double reach) {
+        return [&pad, degrees, reach] { Aim(pad, degrees, reach); };
+    };
+    const std::vector<std::function<void()>> rolls[] = {
+        {key(SDL_SCANCODE_KP_2, true), key(SDL_SCANCODE_KP_6, true), key(SDL_SCANCODE_KP_6, false),
+         key(SDL_SCANCODE_KP_2, false)},
+        {button(SDL_CONTROLLER_BUTTON_DPAD_DOWN, true), button(SDL_CONTROLLER_BUTTON_DPAD_LEFT, true),
+         button(SDL_CONTROLLER_BUTTON_DPAD_LEFT, false), button(SDL_CONTROLLER_BUTTON_DPAD_DOWN, false)},
+        {stick(47, 1), stick(43, 1), stick(47, 1), stick(0, 0)},
+    };
+    for (const auto& roll : rolls) {
+        const int before = choiceWindow.cursorIndex;
+        for (const auto& step : roll) {
+            step();
+            ASSERT_TRUE(Frames(2));
+            EXPECT_EQ(choiceWindow.cursorIndex, before + 1)
+                << "roll " << &roll - rolls << ", step " << &step - &roll[0];
+        }
     }
 }
 

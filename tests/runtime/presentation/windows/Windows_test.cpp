@@ -19,7 +19,7 @@ using namespace script;
 
 constexpr Button press{.pressed = true};
 const Game_InputState confirm{.confirm = press}, cancel{.cancel = press}, left{.left = press}, right{.right = press};
-const Game_InputState up{.repeatedDirection = 8}, down{.repeatedDirection = 2};
+const Game_InputState up{.up = {.repeated = true}}, down{.down = {.repeated = true}};
 
 // Over the middle of a line of choices of size 20 whose window's top is at 100.
 Game_InputState MouseOn(int line, bool leftClick = false, bool rightClick = false) {
@@ -281,7 +281,7 @@ TEST_F(Windows, ChoicesAreMadeByKeysAndMouse) {
         {{MouseOn(2, true)}, "2", {}, true},
         {{MouseOn(2), MouseOn(1), confirm}, "2", {}, true},
         {{MouseOn(2, false, true)}, "-2", everyWay, true},
-        {{MouseOn(2), {.repeatedDirection = 2, .mouseX = 320, .mouseY = 164}, confirm}, "0", {}, true},
+        {{MouseOn(2), {.down = {.repeated = true}, .mouseX = 320, .mouseY = 164}, confirm}, "0", {}, true},
     };
     for (const auto& row : cases) {
         SCOPED_TRACE(&row - cases);
