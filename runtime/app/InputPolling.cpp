@@ -23,11 +23,11 @@ constexpr int stickDeadZone = 150;  // of 1000, in any direction
 // How long something has been held.
 class HoldTimer {
 public:
-    Button Update(bool held) {
+    Button Update(bool held, bool repeatsWait = false) {
         const int delay = std::max(gameSystem.keyRepeatDelay, 1), interval = std::max(gameSystem.keyRepeatInterval, 1);
         const bool pressed = held && ticks_ == 0;
         ticks_ = held ? ticks_ + FrameUnit() : 0;
-        if (pressed) nextRepeat_ = ticks_ + delay;
+        if (pressed || repeatsWait) nextRepeat_ = ticks_ + delay;
         const bool repeats = held && ticks_ >= nextRepeat_;
         if (repeats) nextRepeat_ = ticks_ + interval;
         return {held, pressed, pressed || repeats};
@@ -112,8 +112,9 @@ void ReadDirections() {
     inputState.repeatedDirection = timers.direction.Update(straight != 0).repeated ? straight : 0;
 
     // A stick that is pushed along a diagonal wavers between two directions. Each lasts until it is left for good.
+    const bool repeatsWait = std::exchange(inputState.repeatsWait, false);
     const auto read = [&](Button& button, HoldTimer& timer, bool points, bool slants) {
-        button = timer.Update(points || (button.held && slants));
+        button = timer.Update(points || (button.held && slants), repeatsWait);
     };
     read(inputState.up, timers.up, axes.y < 0, slanting.y < 0);
     read(inputState.down, timers.down, axes.y > 0, slanting.y > 0);

@@ -18,6 +18,7 @@ struct Game_InputState {
     int repeatedDirection = 0;  // direction4 when it begins, and now and then while it lasts
     Button confirm, cancel, sub;
     Button up, down, left, right;  // each by itself, whatever else is held
+    bool repeatsWait = false;      // a choice begins: to it, a direction held from before is one that just went down
     bool confirmAnswered = false;  // the main event has read this press, which then starts nothing on the map
 
     int mouseX = 0, mouseY = 0;                  // in screen pixels

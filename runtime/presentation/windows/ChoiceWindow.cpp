@@ -47,7 +47,7 @@ void Decide(int result, int sound) {
 
 void OpenChoiceWindow() {
     WindowState& state = screenState.windows;
-    choiceWindow.open = state.windowBusy = true;
+    choiceWindow.open = state.windowBusy = inputState.repeatsWait = true;
     choiceWindow.openingDelay = state.choiceFollows ? gameSystem.messages.openingDelay : delayWithoutMessage;
     choiceWindow.mouseX = inputState.mouseX;
     choiceWindow.mouseY = inputState.mouseY;
@@ -139,6 +139,7 @@ void UpdateChoiceWindow() {
     }
     if (choiceWindow.openingDelay > 0) {
         choiceWindow.openingDelay -= choiceWindow.opacity == opaque ? 3 : 1;
+        inputState.repeatsWait = true;
         return;
     }
 

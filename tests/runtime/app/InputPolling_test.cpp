@@ -136,4 +136,15 @@ TEST_F(InputPollingTest, AThumbThatRollsOverADiagonalMovesAChoiceOnce) {
     }
 }
 
+TEST_F(InputPollingTest, AChoiceThatThePlayerWalksIntoTakesTheKeyForOneThatWasJustPressed) {
+    AddEvent(0, 5, 7, StartType::PlayerTouch, script::Choice({"Go in", "Stay"}, {}));
+    WriteAndStart();
+    SetKey(SDL_SCANCODE_DOWN, true);
+    ASSERT_TRUE(FramesUntil([] { return choiceWindow.open && choiceWindow.openingDelay == 0; }));
+    ASSERT_TRUE(Frames(gameSystem.keyRepeatDelay));
+    EXPECT_EQ(choiceWindow.cursorIndex, 0);
+    ASSERT_TRUE(Frames(1));
+    EXPECT_EQ(choiceWindow.cursorIndex, 1);
+}
+
 }  // namespace
