@@ -60,6 +60,21 @@ TEST_P(Drawing, EnlargesBitmapsWithSharpPixels) {
     }
 }
 
+TEST_P(Drawing, KeepsThinLinesOfABitmapThatGetsSmaller) {
+    constexpr int size = 8, smaller = 7;
+    const HWND window = MakeWindow(WS_POPUP, {0, 0, smaller, smaller});
+    const auto info = Info(size, size, 32, 0xFF0000, 0xFF00, 0xFF);
+    for (int line = 0; line < size; ++line) {
+        std::vector<uint32_t> cross(size * size);
+        for (int i = 0; i < size; ++i) cross[line * size + i] = cross[i * size + line] = 0xFFFFFF;
+        const HDC context = GetDC(window);
+        StretchDIBits(context, 0, 0, smaller, smaller, 0, 0, size, size, cross.data(), &info, DIB_RGB_COLORS, SRCCOPY);
+        ReleaseDC(window, context);
+        const auto isSeen = [](uint32_t pixel) { return (pixel & 0xFF) > 0x40; };
+        EXPECT_GE(std::ranges::count_if(win::testing::ReadWindow(window).pixels, isSeen), 2 * smaller - 1) << line;
+    }
+}
+
 TEST_P(Drawing, KeepsWhatLaterDrawingLeavesUncovered) {
     const HWND window = MakeWindow(WS_POPUP, {0, 0, 4, 1});
     const auto info = Info(1, 1, 32, 0xFF0000, 0xFF00, 0xFF);

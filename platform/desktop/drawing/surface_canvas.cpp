@@ -45,6 +45,17 @@ void Stretch(const Bitmap& bitmap, const SDL_Surface& surface, const SDL_Rect& a
     }
 }
 
+// As Stretch, but a picture that gets smaller keeps its thin lines, since neighbouring pixels are mixed. False when it
+// doesn't get smaller, or doesn't lie within the surface.
+bool Shrink(const Bitmap& bitmap, SDL_Surface& surface, SDL_Rect area) {
+    if (area.w >= bitmap.width && area.h >= bitmap.height) return false;
+    SDL_Surface* picture = SDL_CreateRGBSurfaceWithFormatFrom(const_cast<void*>(bitmap.pixels), bitmap.width,
+                                                              bitmap.height, 32, bitmap.pitch, surface.format->format);
+    const bool done = picture && SDL_SoftStretchLinear(picture, nullptr, &surface, &area) == 0;
+    SDL_FreeSurface(picture);
+    return done;
+}
+
 class SurfaceCanvas : public Canvas {
 public:
     explicit SurfaceCanvas(SDL_Window* window) : window_(window) {}
@@ -58,12 +69,13 @@ public:
     }
 
     bool Draw(const RECT& area, const Bitmap& bitmap) override {
-        const SDL_Surface* surface = Surface();
+        SDL_Surface* surface = Surface();
         const SDL_Rect scaled = Scaled(area, size_);
         if (!surface || SDL_RectEmpty(&scaled)) return false;
         SDL_Rect part;
         if (SDL_IntersectRect(&scaled, &surface->clip_rect, &part)) {
-            Stretch(ToXrgb8888(bitmap, converted_), *surface, scaled, part);
+            const Bitmap picture = ToXrgb8888(bitmap, converted_);
+            if (!Shrink(picture, *surface, scaled)) Stretch(picture, *surface, scaled, part);
         }
         Expose();
         return true;

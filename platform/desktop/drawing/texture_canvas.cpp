@@ -39,7 +39,6 @@ public:
                                             bitmap.height));
             if (!texture) return false;
             SDL_SetTextureBlendMode(texture.get(), SDL_BLENDMODE_NONE);
-            SDL_SetTextureScaleMode(texture.get(), SDL_ScaleModeNearest);
         }
         const bool done = SDL_UpdateTexture(texture.get(), nullptr, bitmap.pixels, bitmap.pitch) == 0;
         layers_.push_back({area, {}, std::move(texture)});
@@ -96,8 +95,13 @@ private:
         SDL_RenderClear(renderer);
         for (const Layer& layer : layers_) {
             const SDL_Rect area = Scaled(layer.area, window);
-            if (layer.texture) {
-                SDL_RenderCopy(renderer, layer.texture.get(), nullptr, &area);
+            if (SDL_Texture* texture = layer.texture.get()) {
+                int width, height;
+                SDL_QueryTexture(texture, nullptr, nullptr, &width, &height);
+                // One that gets smaller would lose its thin lines.
+                const bool mixes = area.w < width || area.h < height;
+                SDL_SetTextureScaleMode(texture, mixes ? SDL_ScaleModeLinear : SDL_ScaleModeNearest);
+                SDL_RenderCopy(renderer, texture, nullptr, &area);
             } else {
                 fill(area, layer.color);
             }
