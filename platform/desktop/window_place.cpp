@@ -139,7 +139,8 @@ void Arrange(Window& window) {
     // A desktop without a window manager doesn't know of full screen, so the window gets the monitor's size as well.
     const Monitor* covered = CoveredMonitor(window);
     const RECT wanted = covered ? covered->area : window.Client(), present = BelievedPlace(native);
-    ShowNewSizeBlack(native, covered);
+    // On the way back from full screen too, or the window would show a corner of the large picture for a while.
+    ShowNewSizeBlack(native, covered || IsFullScreen(window));
     const SIZE size = SizeOf(wanted);
     const auto resize = [&] { SDL_SetWindowSize(native, std::max(size.cx, 1), std::max(size.cy, 1)); };
     if (IsFullScreen(window)) {

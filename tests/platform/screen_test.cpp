@@ -95,6 +95,30 @@ TEST(Screen, ShowsATitleInAnyScript) {
     X(XFree)(title.value);
 }
 
+TEST(Screen, ShowsNothingOfAFullScreenPictureAfterwards) {
+    const VirtualScreen screen;
+    ASSERT_TRUE(screen);
+    const RECT all{0, 0, 1280, 960};
+    const HWND window = MakeWindow(WS_POPUP, all);
+    const HDC context = GetDC(window);
+    const auto brush = CreateSolidBrush(RGB(255, 128, 0));
+    FillRect(context, &all, brush);
+    DeleteObject(brush);
+    ReleaseDC(window, context);
+    SDL_SysWMinfo info;
+    ASSERT_TRUE(IsUnderX(win::testing::NativeWindow(window), info));
+    const auto [display, number] = info.info.x11;
+    const auto shownColor = [&] {
+        XImage* image = X(XGetImage)(display, number, 10, 10, 1, 1, AllPlanes, ZPixmap);
+        const unsigned long color = XGetPixel(image, 0, 0);
+        XDestroyImage(image);
+        return color;
+    };
+    EXPECT_EQ(shownColor(), 0xFF8000);
+    SetWindowPos(window, nullptr, 100, 100, 320, 240, 0);
+    EXPECT_EQ(shownColor(), 0);
+}
+
 // One that has just started may pass over what was asked before.
 TEST(Screen, ShowsAWindowAlthoughTheManagerMissedItsWish) {
     const VirtualScreen screen;

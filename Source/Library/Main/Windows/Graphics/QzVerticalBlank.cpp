@@ -14,7 +14,7 @@ namespace {
 
 constexpr int noDirectDrawError = 0x1020001, directDrawStartError = 0x1020002;
 
-constexpr int mostMeasuredFrames = 60, evenFrames = 10;
+constexpr int evenFrames = 10, mostMeasuredFrames = evenFrames + 2;  // few, as the window is black meanwhile
 // In milliseconds.
 constexpr int evenWithin = 1;
 constexpr int pauseWhileMeasuring = 5;
