@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include "desktop.h"
 #include "xinput.h"
@@ -58,20 +59,30 @@ int16_t AxisWithTap(int16_t now, int tapped) {
 }  // namespace
 
 void PadTaps::Note(PadPart part, int number, int value) {
-    auto& [now, tapped] = parts[{part, number}];
-    if (now == 0 && value != 0) tapped = value;
-    now = value;
+    Part& there = parts[{part, number}];
+    if (there.now == 0 && value != 0) there.tapped = value;
+    there.now = value;
 }
 
-int PadTaps::See(PadPart part, int number) {
+int PadTaps::See(PadPart part, int number, int now) {
     seen = true;
     const auto found = parts.find({part, number});
-    return found == parts.end() ? 0 : found->second.tapped;
+    if (found == parts.end()) return now;
+    if (found->second.IsAnew()) return 0;
+    return now ? now : found->second.tapped;
 }
 
-void PadTaps::Forget() {
-    for (auto& [number, part] : parts) part.tapped = 0;
-    seen = false;
+void PadTaps::ForgetSeen() {
+    if (!std::exchange(seen, false)) return;
+    for (auto& [name, part] : parts) {
+        const bool isStick = name.first == PadPart::Axis || name.first == PadPart::ControllerAxis;
+        if (part.IsAnew()) {
+            part.told = 0;
+        } else {
+            part.told = isStick ? 0 : part.now ? part.now : part.tapped;
+            part.tapped = 0;
+        }
+    }
 }
 
 int Pad::Axis(int number) {
@@ -84,8 +95,8 @@ int Pad::HatAngle(int number) {
                                  SDL_HAT_DOWN, SDL_HAT_LEFTDOWN, SDL_HAT_LEFT,  SDL_HAT_LEFTUP};
     constexpr int eighth = 4500;
     if (number >= SDL_JoystickNumHats(joystick)) return -1;
-    const int now = SDL_JoystickGetHat(joystick, number), tapped = taps.See(PadPart::Hat, number);
-    const int* found = std::ranges::find(clockwise, now ? now : tapped);
+    const int* found =
+        std::ranges::find(clockwise, taps.See(PadPart::Hat, number, SDL_JoystickGetHat(joystick, number)));
     return found == std::end(clockwise) ? -1 : static_cast<int>(found - clockwise) * eighth;
 }
 
@@ -93,14 +104,14 @@ uint32_t Pad::Buttons() {
     uint32_t bits = 0;
     const int count = std::min(SDL_JoystickNumButtons(joystick), 32);
     for (int button = 0; button < count; ++button) {
-        const bool down = SDL_JoystickGetButton(joystick, button) || taps.See(PadPart::Button, button);
+        const bool down = taps.See(PadPart::Button, button, SDL_JoystickGetButton(joystick, button));
         bits |= uint32_t{down} << button;
     }
     return bits;
 }
 
 bool Pad::ControllerButton(SDL_GameControllerButton button) {
-    return SDL_GameControllerGetButton(controller, button) || taps.See(PadPart::ControllerButton, button);
+    return taps.See(PadPart::ControllerButton, button, SDL_GameControllerGetButton(controller, button));
 }
 
 int16_t Pad::ControllerAxis(SDL_GameControllerAxis axis) {
@@ -144,13 +155,11 @@ void NotePadTap(const SDL_Event& event) {
 }
 
 void ForgetSeenTaps() {
-    for (const auto& pad : pads) {
-        if (pad->taps.seen) pad->taps.Forget();
-    }
+    for (const auto& pad : pads) pad->taps.ForgetSeen();
 }
 
 void ForgetAllTaps() {
-    for (const auto& pad : pads) pad->taps.Forget();
+    for (const auto& pad : pads) pad->taps = {};
 }
 
 }  // namespace win

@@ -14,17 +14,20 @@ namespace win {
 enum class PadPart { Button, Hat, Axis, ControllerButton, ControllerAxis };
 
 // The buttons, hats and sticks that left their rest since the program last asked. A tap that was over before then still
-// counts once.
+// counts once. A button or hat that was let go and pressed anew is at rest for once, so that the program sees both
+// presses.
 struct PadTaps {
     struct Part {
         int now = 0, tapped = 0;  // 0 is at rest
+        int told = 0;             // what the program saw when it last asked; 0 for a stick, which may waver
+        bool IsAnew() const { return tapped && tapped == told; }
     };
     std::map<std::pair<PadPart, int>, Part> parts;
     bool seen = false;  // the program has asked
 
     void Note(PadPart part, int number, int value);
-    int See(PadPart part, int number);  // 0 without a tap
-    void Forget();
+    int See(PadPart part, int number, int now = 0);  // what counts for one that is there now
+    void ForgetSeen();
 };
 
 struct Pad {

@@ -60,7 +60,10 @@ void ReleaseAllPresses() {
 PressReader::PressReader() { Readers().push_back(this); }
 PressReader::~PressReader() { std::erase(Readers(), this); }
 
-Presses PressReader::Read() { return held | std::exchange(pressed, {}); }
+Presses PressReader::Read() {
+    const Presses anew = std::exchange(pressed, pressed & told_);
+    return told_ = (held | anew) & ~pressed;
+}
 int PressReader::TakeWheel() { return std::exchange(wheel, 0); }
 
 }  // namespace win

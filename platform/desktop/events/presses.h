@@ -31,13 +31,17 @@ public:
     PressReader(const PressReader&) = delete;
     PressReader& operator=(const PressReader&) = delete;
 
-    Presses Read();  // what is down now, or was pressed since the last read
+    // What is down now, or was pressed since the last read. What was let go and pressed anew since then is up for once.
+    Presses Read();
     int TakeWheel();
 
     // What happened since the last read.
     Presses pressed;
     int wheel = 0;
     HANDLE notification = nullptr;  // an event that is set at every change
+
+private:
+    Presses told_;  // by the last read
 };
 
 }  // namespace win

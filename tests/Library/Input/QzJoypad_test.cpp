@@ -134,6 +134,15 @@ TEST_F(JoypadTest, ATapThatWasOverBeforeTheFrameCountsInItAlone) {
         tap(false);
         EXPECT_EQ(Bits(), 0) << "it was seen already";
 
+        tap(true);
+        EXPECT_EQ(Bits(), tapped);
+        tap(false);
+        tap(true);
+        EXPECT_EQ(Bits(), padBit::left) << "let go and pressed anew, where a stick only wavers";
+        EXPECT_EQ(Bits(), tapped);
+        tap(false);
+        EXPECT_EQ(Bits(), 0);
+
         player::SetFocus(false);
         NextFrame();
         tap(true);

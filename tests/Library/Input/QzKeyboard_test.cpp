@@ -74,6 +74,30 @@ TEST_P(KeysAndMouse, ATapBetweenTwoFramesIsSeenForOne) {
     }
 }
 
+TEST_P(KeysAndMouse, OnePressAfterAnotherBetweenTwoFramesIsSeenToo) {
+    const auto set = [](bool down) {
+        player::SetKey(SDL_SCANCODE_X, down);
+        player::SetMouseButton(SDL_BUTTON_RIGHT, down);
+    };
+    const auto nextFrame = [] {
+        NextFrame();
+        return std::pair(KeysDown().size() == 1, GetMouseButtons() == mouseButton::right);
+    };
+    for (const auto& [pumpsWhileUp, staysDown] :
+         {std::pair(false, false), {false, true}, {true, false}, {true, true}}) {
+        SCOPED_TRACE(testing::Message() << pumpsWhileUp << staysDown);
+        set(true);
+        EXPECT_EQ(nextFrame(), std::pair(true, true));
+        set(false);
+        if (pumpsWhileUp) NextFrame(6);
+        set(true);
+        if (!staysDown) set(false);
+        for (const bool down : {false, true, staysDown, staysDown}) EXPECT_EQ(nextFrame(), std::pair(down, down));
+        set(false);
+        EXPECT_EQ(nextFrame(), std::pair(false, false));
+    }
+}
+
 TEST_P(KeysAndMouse, NothingStaysPressedWhenTheWindowIsLeft) {
     player::SetKey(SDL_SCANCODE_LEFT, true);
     player::SetMouseButton(SDL_BUTTON_MIDDLE, true);

@@ -15,7 +15,8 @@ namespace qz {
 inline constexpr uint8_t pressedBit = 0x80;
 inline constexpr int joypadAxisLimit = 1000;
 
-// The states of keys or buttons. A press that was over before the program asked still counts as down for one frame.
+// The states of keys or buttons. A press that was over before the program asked still counts as down for one frame. One
+// that follows another between two frames is up for the first of them, so that the program sees both.
 class PressStates {
 public:
     using Set = std::bitset<keyCodeCount>;
@@ -29,6 +30,8 @@ private:
     Set down_;
     Set unseen_;  // pressed since the frame's first query
     Set seen_;    // pressed before it
+    Set told_;    // down at that query
+    Set again_;   // down at the one before it, and pressed anew since then
     bool frameEnded_ = true;
     int frameStart_ = 0;
 };

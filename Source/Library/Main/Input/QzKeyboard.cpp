@@ -22,10 +22,12 @@ PressStates::Set PressStates::ForFrame() {
     constexpr int longestFrame = 100;
     const int now = GetMillisecondCount();
     if (std::exchange(frameEnded_, false) || MillisecondsBetween(frameStart_, now) > longestFrame) {
-        seen_ = std::exchange(unseen_, {});
+        again_ = unseen_ & told_;
+        seen_ = std::exchange(unseen_, again_);
+        told_ = (down_ | seen_) & ~again_;
         frameStart_ = now;
     }
-    return down_ | seen_;
+    return (down_ | seen_) & ~again_;
 }
 
 void StoreKeysDown(const PressStates::Set& down) { keysAndButtons.keys.Store(down); }
