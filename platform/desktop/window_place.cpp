@@ -134,7 +134,9 @@ POINT InRealWindow(const Window& window, POINT onScreen) {
 
 void Arrange(Window& window) {
     SDL_Window* native = window.native;
-    if (IsLost(native)) return;
+    // Some window managers add a wish for another size to the drag of an edge, and the window would grow without end.
+    // FollowPlace comes back when the edge is let go.
+    if (IsLost(native) || (window.dragStart && SDL_GetGlobalMouseState(nullptr, nullptr))) return;
     const bool wasBare = SDL_GetWindowFlags(native) & (SDL_WINDOW_BORDERLESS | SDL_WINDOW_HIDDEN);
     // A desktop without a window manager doesn't know of full screen, so the window gets the monitor's size as well.
     const Monitor* covered = CoveredMonitor(window);

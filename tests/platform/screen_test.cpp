@@ -7,6 +7,7 @@
 #include "desktop.h"
 #include "gdi.h"
 #include "opengl_window.h"
+#include "real_place.h"
 #include "shared_name.h"
 #include "x_library.h"
 
@@ -179,6 +180,34 @@ TEST(Screen, IsNotPaintedThroughASoftwareOpenGl) {
     EXPECT_TRUE(IsSoftwareOpenGl("Gallium 0.4 on softpipe"));
     EXPECT_TRUE(IsSoftwareOpenGl("virgl (LLVMPIPE (LLVM 15.0.6, 256 bits))"));
     EXPECT_FALSE(IsSoftwareOpenGl("Some Card 3000 (LLVM 15.0.6, DRM 3.49)"));
+}
+
+// Some window managers add a wish for another size to the drag, and the window would grow without end.
+TEST(Screen, LeavesAnEdgeToThePlayerUntilItIsLetGo) {
+    const VirtualScreen screen;
+    ASSERT_TRUE(screen);
+    const HWND window = MakeWindow();
+    SDL_Window* native = win::testing::NativeWindow(window);
+    reaction = [](UINT message, WPARAM, LPARAM lParam) {
+        if (message == WM_SIZING) reinterpret_cast<RECT*>(lParam)->bottom += 60;
+    };
+    const auto heightWithin = [&](int tenths, LONG height) {
+        const auto real = [&] { return RealPlace(native).bottom - RealPlace(native).top; };
+        for (; tenths > 0 && real() != height; --tenths, usleep(100'000)) Pump();
+        return real();
+    };
+    ASSERT_EQ(std::system("xdotool mousedown 1"), 0);
+    Pump();
+    SDL_SetWindowSize(native, 720, 480);  // as the manager does it
+    RECT client;
+    for (int tenth = 0; tenth < 100 && GetClientRect(window, &client) && client.bottom != 540; ++tenth) {
+        Pump();
+        usleep(100'000);
+    }
+    EXPECT_EQ(client.bottom, 540);
+    EXPECT_EQ(heightWithin(5, 540), 480);
+    ASSERT_EQ(std::system("xdotool mouseup 1"), 0);
+    EXPECT_EQ(heightWithin(100, 540), 540);
 }
 
 }  // namespace
