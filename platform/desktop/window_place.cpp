@@ -46,6 +46,14 @@ const Monitor* CoveredMonitor(const Window& window) {
 
 bool IsFullScreen(const Window& window) { return SDL_GetWindowFlags(window.native) & SDL_WINDOW_FULLSCREEN; }
 
+// SDL takes the pointer along with the window's corner.
+void SetFullScreen(SDL_Window* native, Uint32 mode) {
+    int x, y;
+    SDL_GetGlobalMouseState(&x, &y);
+    SDL_SetWindowFullscreen(native, mode);
+    SDL_WarpMouseGlobal(x, y);
+}
+
 RECT MovedTo(const RECT& area, LONG left, LONG top) {
     return {left, top, left + area.right - area.left, top + area.bottom - area.top};
 }
@@ -148,7 +156,7 @@ void Arrange(Window& window) {
     if (IsFullScreen(window)) {
         if (covered && wanted.left == present.left && wanted.top == present.top) return;
         if (!covered) resize();  // so that it doesn't ask for the monitor's size on its way
-        SDL_SetWindowFullscreen(native, 0);
+        SetFullScreen(native, 0);
         window.corner.reset();
     }
     // A Wayland desktop gives a window back from full screen as it went there, unless its frame or size had just
@@ -167,7 +175,7 @@ void Arrange(Window& window) {
     const POINT corner = window.askedCorner = {wanted.left, wanted.top};
     if (wasBare && window.Has(WS_CAPTION)) window.settlesUntil = UINT64_MAX;
     if (std::exchange(window.corner, corner) != corner) SDL_SetWindowPosition(native, corner.x, corner.y);
-    if (covered) SDL_SetWindowFullscreen(native, SDL_WINDOW_FULLSCREEN_DESKTOP);
+    if (covered) SetFullScreen(native, SDL_WINDOW_FULLSCREEN_DESKTOP);
 }
 
 void TellPlace(HWND window) {

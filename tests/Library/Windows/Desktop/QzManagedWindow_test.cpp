@@ -60,6 +60,11 @@ protected:
 
     static RECT RealClient() { return win::RealPlace(win::testing::NativeWindow(GetMainWindowHandle())); }
 
+    static POINT PointerOnScreen() {
+        const POINT inWindow = win::PointerIn(win::testing::NativeWindow(GetMainWindowHandle()));
+        return {RealClient().left + inWindow.x, RealClient().top + inWindow.y};
+    }
+
     // Where the screen must show the picture.
     static RECT PictureOnScreen() {
         const RECT real = RealClient(), picture = GetPictureArea();
@@ -206,7 +211,9 @@ TEST_P(ManagedWindowWith, GoesToEveryKindOfFullScreenAndBack) {
         ASSERT_EQ(ChangeWindowMode(false), 0);
         constexpr SIZE all = {ManagedScreen::width, ManagedScreen::height};
         ASSERT_EQ(Eventually([&] { return FindFault(all, fit == FullScreenFit::Exact); }), "");
+        const POINT pointer = PointerOnScreen();
         ASSERT_EQ(ChangeWindowMode(true), 0);
+        EXPECT_EQ(PointerOnScreen(), pointer);
         ASSERT_EQ(Eventually([&] { return FindFault({width, height}); }), "");
         EXPECT_EQ(RealClient(), place);
         EXPECT_EQ(graphicsSystem.api, GetParam().api);
