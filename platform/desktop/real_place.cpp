@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <string_view>
 #include <vector>
 
 #include "messages.h"
@@ -63,17 +64,17 @@ std::optional<POINT> AskXForPointer(SDL_Window* native) {
 }
 
 // The values of a property of the window. None when it lacks that.
-std::vector<unsigned long> AskXForProperty(const SDL_SysWMinfo& info, Atom name) {
+std::vector<unsigned long> AskXForProperty(const SDL_SysWMinfo& info, ::Window window, Atom name) {
     static const auto get = FunctionOfX<decltype(XGetWindowProperty)>("XGetWindowProperty");
     static const auto release = FunctionOfX<decltype(XFree)>("XFree");
     if (!get || !release) return {};
-    constexpr long mostValues = 64;
+    constexpr long mostValues = 1024;
     Atom type;
     int bits = 0;
     unsigned long count = 0, left;
     unsigned char* values = nullptr;
-    get(info.info.x11.display, info.info.x11.window, name, 0, mostValues, False, AnyPropertyType, &type, &bits, &count,
-        &left, &values);
+    get(info.info.x11.display, window, name, 0, mostValues, False, AnyPropertyType, &type, &bits, &count, &left,
+        &values);
     const std::unique_ptr<unsigned char, int (*)(void*)> owner(values, release);
     const auto* first = reinterpret_cast<const unsigned long*>(values);
     return bits == 32 && values ? std::vector(first, first + count) : std::vector<unsigned long>();
@@ -86,14 +87,25 @@ std::optional<KeptState> AskXForState(SDL_Window* native) {
     if (!intern) return std::nullopt;
     const auto atom = [&](const char* name) { return intern(info.info.x11.display, name, False); };
     // Without a window manager, and before its first showing, a window has no such state.
-    const auto shown = AskXForProperty(info, atom("WM_STATE"));
+    const ::Window window = info.info.x11.window;
+    const auto shown = AskXForProperty(info, window, atom("WM_STATE"));
     if (!shown.empty() && shown[0] != NormalState) return KeptState{SIZE_MINIMIZED};
-    const auto states = AskXForProperty(info, atom("_NET_WM_STATE"));
+    const auto states = AskXForProperty(info, window, atom("_NET_WM_STATE"));
     const auto has = [&](const char* name) { return std::ranges::count(states, atom(name)) > 0; };
     const bool wide = has("_NET_WM_STATE_MAXIMIZED_HORZ"), high = has("_NET_WM_STATE_MAXIMIZED_VERT");
     // Some window managers call a full screen maximised as well.
     const bool maximized = wide && high && !has("_NET_WM_STATE_FULLSCREEN");
     return KeptState{maximized ? SIZE_MAXIMIZED : SIZE_RESTORED, wide || high};
+}
+
+bool AskXForFullScreen(SDL_Window* native) {
+    SDL_SysWMinfo info;
+    static const auto intern = FunctionOfX<decltype(XInternAtom)>("XInternAtom");
+    const auto own = IsUnderX(native, info) ? AskXForSize(info, info.info.x11.window) : std::nullopt;
+    if (!own || !intern) return false;
+    const auto atom = [&](const char* name) { return intern(info.info.x11.display, name, False); };
+    const auto known = AskXForProperty(info, own->root, atom("_NET_SUPPORTED"));
+    return std::ranges::count(known, atom("_NET_WM_STATE_FULLSCREEN")) > 0;
 }
 
 bool TellSdl(SDL_Window* native, const RECT& place) {
@@ -128,6 +140,7 @@ std::optional<RECT> AskXForPlace(SDL_Window*) { return std::nullopt; }
 std::optional<SIZE> AskXForDesktop(SDL_Window*) { return std::nullopt; }
 std::optional<POINT> AskXForPointer(SDL_Window*) { return std::nullopt; }
 std::optional<KeptState> AskXForState(SDL_Window*) { return std::nullopt; }
+bool AskXForFullScreen(SDL_Window*) { return false; }
 bool TellSdl(SDL_Window*, const RECT&) { return false; }
 
 #endif
@@ -153,6 +166,10 @@ bool CorrectBelief(SDL_Window* native, const RECT& real) {
 }
 
 std::optional<KeptState> AskManager(SDL_Window* native) { return AskXForState(native); }
+
+bool KnowsFullScreen(SDL_Window* native) {
+    return std::string_view(SDL_GetCurrentVideoDriver()) == "wayland" || AskXForFullScreen(native);
+}
 
 POINT PointerIn(SDL_Window* native) {
     if (const auto answer = AskXForPointer(native)) return *answer;

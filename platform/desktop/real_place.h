@@ -27,6 +27,10 @@ struct KeptState {
 };
 std::optional<KeptState> AskManager(SDL_Window* native);  // nothing where only SDL's events tell
 
+// Whether the desktop gives a window its monitor's size and no frame, and later its own ones back. Without a window
+// manager nobody does.
+bool KnowsFullScreen(SDL_Window* native);
+
 POINT PointerIn(SDL_Window* native);  // from the corner of its client area; it may lie outside
 
 }  // namespace win

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <string_view>
 #include <utility>
 
 #include "desktop.h"
@@ -31,13 +30,17 @@ RECT WithFrame(const RECT& client, DWORD style, bool hasMenu) {
 
 SIZE SizeOf(const RECT& area) { return {area.right - area.left, area.bottom - area.top}; }
 
+// The monitor that shows the window in full screen. A program gives its window the size of another mode before it sets
+// that mode, and keeps it while the mode is given back.
 const Monitor* CoveredMonitor(const Window& window) {
     if (window.Has(WS_CAPTION) || window.state == SIZE_MAXIMIZED) return nullptr;
+    const bool isTopmost = window.extendedStyle & WS_EX_TOPMOST;
     const RECT client = window.Client();
     for (const auto& monitor : Monitors()) {
         const RECT area = monitor->ModeArea();
-        if (client.left <= area.left && client.top <= area.top && client.right >= area.right &&
-            client.bottom >= area.bottom) {
+        const bool isAtCorner = client.left == area.left && client.top == area.top;
+        if ((isTopmost && isAtCorner) || (client.left <= area.left && client.top <= area.top &&
+                                          client.right >= area.right && client.bottom >= area.bottom)) {
             return monitor.get();
         }
     }
@@ -145,8 +148,8 @@ void Arrange(Window& window) {
     // Some window managers add a wish for another size to the drag of an edge, and the window would grow without end.
     // FollowPlace comes back when the edge is let go.
     if (IsLost(native) || (window.dragStart && SDL_GetGlobalMouseState(nullptr, nullptr))) return;
-    const bool wasBare = SDL_GetWindowFlags(native) & (SDL_WINDOW_BORDERLESS | SDL_WINDOW_HIDDEN);
-    // A desktop without a window manager doesn't know of full screen, so the window gets the monitor's size as well.
+    constexpr Uint32 frameless = SDL_WINDOW_BORDERLESS | SDL_WINDOW_HIDDEN | SDL_WINDOW_FULLSCREEN;
+    const bool wasBare = SDL_GetWindowFlags(native) & frameless;
     const Monitor* covered = CoveredMonitor(window);
     const RECT wanted = covered ? covered->area : window.Client(), present = BelievedPlace(native);
     // On the way back from full screen too, or the window would show a corner of the large picture for a while.
@@ -157,11 +160,16 @@ void Arrange(Window& window) {
         if (covered && wanted.left == present.left && wanted.top == present.top) return;
         if (!covered) resize();  // so that it doesn't ask for the monitor's size on its way
         SetFullScreen(native, 0);
-        window.corner.reset();
+        // The desktop has put it back. Moved to where it is already, by the frame that it had in full screen, it would
+        // jump by the height of its title bar, and GNOME would go on showing it there.
+        SDL_PumpEvents();
+        const RECT real = RealPlace(native);
+        window.corner = {real.left, real.top};
     }
-    // A Wayland desktop gives a window back from full screen as it went there, unless its frame or size had just
-    // changed.
-    if (!covered || std::string_view(SDL_GetCurrentVideoDriver()) != "wayland") {
+    // A desktop that knows of full screen hides the frame and keeps the window's size by itself, and gives both back.
+    // GNOME shows a window wrongly whose frame or size the program changes as well.
+    const bool isKept = covered && KnowsFullScreen(native);
+    if (!isKept) {
         SDL_SetWindowBordered(native, static_cast<SDL_bool>(window.Has(WS_CAPTION)));
         SDL_SetWindowResizable(native, static_cast<SDL_bool>(window.Has(WS_THICKFRAME) || window.Has(WS_MAXIMIZEBOX)));
         // In full screen the desktop keeps it on top as long as it has the focus, and not longer.
@@ -174,7 +182,8 @@ void Arrange(Window& window) {
     // A window that the desktop is moving just now must not be sent back to where it was last seen.
     const POINT corner = window.askedCorner = {wanted.left, wanted.top};
     if (wasBare && window.Has(WS_CAPTION)) window.settlesUntil = UINT64_MAX;
-    if (std::exchange(window.corner, corner) != corner) SDL_SetWindowPosition(native, corner.x, corner.y);
+    const bool isThere = isKept && NearestMonitor(RealPlace(native)) == covered;
+    if (std::exchange(window.corner, corner) != corner && !isThere) SDL_SetWindowPosition(native, corner.x, corner.y);
     if (covered) SetFullScreen(native, SDL_WINDOW_FULLSCREEN_DESKTOP);
 }
 

@@ -38,10 +38,22 @@ bool IsLost(SDL_Window* native) {
     return IsUnderX(native, info) && !AttributesOf(native);
 }
 
+// SDL asks for full screen only when the window is there, so that it would first appear in a frame.
+static void AskForFullScreen(const SDL_SysWMinfo& info) {
+    const auto intern = FunctionOfX<decltype(XInternAtom)>("XInternAtom");
+    const auto change = FunctionOfX<decltype(XChangeProperty)>("XChangeProperty");
+    if (!intern || !change) return;
+    const auto [display, window] = info.info.x11;
+    const Atom state = intern(display, "_NET_WM_STATE_FULLSCREEN", False);
+    change(display, window, intern(display, "_NET_WM_STATE", False), XA_ATOM, 32, PropModeReplace,
+           reinterpret_cast<const unsigned char*>(&state), 1);
+}
+
 void ShowNative(SDL_Window* native) {
     constexpr int longestWait = 5000, betweenTries = 500, betweenLooks = 10;  // in milliseconds
     SDL_SysWMinfo info;
     if (!IsUnderX(native, info) || SDL_GetWindowFlags(native) & SDL_WINDOW_SHOWN) return SDL_ShowWindow(native);
+    if (SDL_GetWindowFlags(native) & SDL_WINDOW_FULLSCREEN) AskForFullScreen(info);
     const auto map = FunctionOfX<decltype(XMapRaised)>("XMapRaised");
     for (int waited = 0; map && waited < longestWait; waited += betweenLooks) {
         if (waited % betweenTries == 0) map(info.info.x11.display, info.info.x11.window);

@@ -6,6 +6,7 @@
 #include <string>
 
 #ifdef SDL_VIDEO_DRIVER_X11
+#include <X11/Xatom.h>
 #include <X11/Xutil.h>
 #endif
 

@@ -155,6 +155,12 @@ TEST_P(ManagedWindowWith, FollowsThePlayerAndTheManager) {
         };
     };
     const auto minimize = leaveAndReturn("xdotool search --name ^Managed$ windowminimize", "wmctrl -F -a Managed");
+    const auto visitFullScreen = [this] {
+        EXPECT_EQ(ChangeWindowMode(false), 0);
+        const auto findFault = [] { return Width(RealClient()) == ManagedScreen::width ? "" : "it stays"; };
+        EXPECT_EQ(Eventually(findFault), "");
+        EXPECT_EQ(ChangeWindowMode(true), 0);
+    };
     // The wider side leads, also in the last step, when the button is released.
     const auto dragCorner = [this] {
         const RECT real = RealClient();
@@ -185,6 +191,7 @@ TEST_P(ManagedWindowWith, FollowsThePlayerAndTheManager) {
          {ManagedScreen::width, 375},
          true},
         {"let go", [] { TellManager("-b remove,maximized_horz"); }, {600, 375}},
+        {"in full screen and back, where its edges must still be there", visitFullScreen, {600, 375}},
         {"dragged by a corner", dragCorner, {700, 437}},
         {"minimised and back, dragged", minimize, {700, 437}},
     };
@@ -205,12 +212,14 @@ TEST_P(ManagedWindowWith, GoesToEveryKindOfFullScreenAndBack) {
     ASSERT_TRUE(Start(GetParam().api));
     ASSERT_EQ(Eventually([&] { return FindFault({width, height}); }), "");
     const RECT place = RealClient();
+    SDL_Window* native = win::testing::NativeWindow(GetMainWindowHandle());
     for (const auto fit : {FullScreenFit::None, FullScreenFit::Desktop, FullScreenFit::Exact, FullScreenFit::Largest}) {
         SCOPED_TRACE(static_cast<int>(fit));
         SetFullScreenFitMode(fit);
         ASSERT_EQ(ChangeWindowMode(false), 0);
         constexpr SIZE all = {ManagedScreen::width, ManagedScreen::height};
         ASSERT_EQ(Eventually([&] { return FindFault(all, fit == FullScreenFit::Exact); }), "");
+        EXPECT_FALSE(SDL_GetWindowFlags(native) & SDL_WINDOW_BORDERLESS) << "the manager hides the frame by itself";
         const POINT pointer = PointerOnScreen();
         ASSERT_EQ(ChangeWindowMode(true), 0);
         EXPECT_EQ(PointerOnScreen(), pointer);
