@@ -22,7 +22,8 @@ using RealClock = std::chrono::steady_clock;
 
 constexpr int cardBlockFrames = 1024;
 constexpr double gainPerSecond = 0.25;  // with which the volume comes back after a peak
-constexpr std::chrono::milliseconds silentBlockTime = 20ms, cardCheckTime = 250ms, longestCatchUp = 100ms;
+constexpr std::chrono::milliseconds silentBlockTime = 20ms, cardCheckTime = 250ms, longestCatchUp = 100ms,
+                                    longestCardBuffer = 70ms, longestClosing = 500ms;
 
 std::mutex openLock;
 std::weak_ptr<Speaker> openSpeaker;
@@ -82,7 +83,17 @@ Speaker::Speaker() : card_(testCard.value_or(SoundCard{})), playedByHand_(testCa
 Speaker::~Speaker() {
     closing_.Set(true);
     if (watcher_.joinable()) watcher_.join();
-    if (device_) SDL_CloseAudioDevice(device_);
+    if (!device_) return;
+    // SDL drops what hasn't been played when it closes, and the end of the last sound may lie there.
+    SDL_PauseAudioDevice(device_, true);
+    std::this_thread::sleep_for(longestCardBuffer);
+    // With a card that the sound server has suspended, SDL waits here for ever. A paused one calls nobody any more.
+    const auto closed = std::make_shared<Signal>();
+    std::thread([closed, device = device_] {
+        SDL_CloseAudioDevice(device);
+        closed->Set(true);
+    }).detach();
+    closed->Wait(longestClosing / 1ms);
 }
 
 SoundCard Speaker::Card() {

@@ -10,12 +10,21 @@ namespace {
 constexpr size_t stepFrames = 64;  // the synthesizer takes events no more often
 constexpr int eventsPerStep = 32;  // more wait for the next, so that a flood of them can't hang the sound card
 constexpr double ringTime = 3;
+constexpr std::chrono::milliseconds longestWait{100};
 
 }  // namespace
 
 Sequencer::Sequencer() { speaker_->Add(*this); }
 
-Sequencer::~Sequencer() { speaker_->Remove(*this); }
+// Waits a moment for the speaker to fade it out.
+Sequencer::~Sequencer() {
+    Stop(0);
+    if (!speaker_->IsPlayedByHand()) {
+        std::unique_lock guard(lock_);
+        faded_.wait_for(guard, longestWait, [&] { return endingHeard_ == ending_.size(); });
+    }
+    speaker_->Remove(*this);
+}
 
 void Sequencer::LoadInstruments() {
     const std::lock_guard guard(lock_);
@@ -74,6 +83,7 @@ bool Sequencer::MixInto(std::span<StereoFrame> block) {
         block[i].left += ending_[endingHeard_].left;
         block[i].right += ending_[endingHeard_++].right;
     }
+    if (endingHeard_ == ending_.size()) faded_.notify_all();
     while (!block.empty() && (state_ == GGS_STATE::Playing || ringsFor_ > 0)) {
         StereoFrame rendered[stepFrames];
         const size_t frames = std::min(block.size(), stepFrames);

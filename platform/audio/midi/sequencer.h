@@ -1,5 +1,6 @@
 #pragma once
 
+#include <condition_variable>
 #include <functional>
 #include <future>
 
@@ -59,6 +60,7 @@ private:
     float gain_ = 1, heardGain_ = 1;
     std::array<StereoFrame, 256> ending_;  // of a song that was stopped or paused
     size_t endingHeard_ = ending_.size();
+    std::condition_variable faded_;
 };
 
 }  // namespace win

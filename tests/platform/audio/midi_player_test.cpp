@@ -71,6 +71,22 @@ TEST_F(MidiPlayerTest, ANoteReachesTheSoundCardAtItsPitch) {
     }
 }
 
+TEST_F(MidiPlayerTest, ASongThatPlaysAtTheEndFadesOut) {
+    PlayIntoFile("card.raw");
+    for (int end = 0; end < 3; ++end) {
+        ASSERT_EQ(GGS4OpenDevice(), 0);
+        ASSERT_EQ(Add(File({Flute() + Note(69, 127)})), 0);
+        EXPECT_EQ(GGS4Play(GGS_PLAY_LOOP, 1, 0, 0, 0), 0);
+        EXPECT_TRUE(Eventually([] { return Status().milliseconds > 300; }));
+        GGS4Stop(0);
+        GGS4CloseDevice();
+        const Frames heard = ReadFile("card.raw");
+        const auto last = std::find_if(heard.rbegin(), heard.rend(), [](auto& frame) { return frame.left != 0; });
+        ASSERT_NE(last, heard.rend());
+        EXPECT_LT(std::abs(last->left), Peak(heard) / 50);
+    }
+}
+
 TEST_F(MidiPlayerTest, ACardOfAnyRateIsInTune) {
     for (const int times : {1, 2, 4}) {  // the usual rate
         win::testing::SetSoundCard({.rate = times * cardRate});
