@@ -74,11 +74,11 @@ void PlayTrackOfMap(int mapId, SoundType type, MapItem rowItem, MapItem textItem
     const int row = NumberOfMap(mapId, rowItem, nothingToPlay);
     if (row == namedByText && HasItem(textItem)) {
         const int spareRow = PlaySoundFile(type, 0, 0, 100, 100, 0, TextOfMap(mapId, textItem));
-        if (spareRow != nothingToPlay) PlaySoundCommand(type, spareRow);
+        if (spareRow != nothingToPlay) PlaySoundOfMap(type, spareRow);
         soundManager.Track(type).rowVolume = soundManager.fileSoundVolume;
     } else if (row >= noSoundRow) {
         const bool goesOn = type == SoundType::Bgm && row >= 0 && row == gameSystem.currentBgmId;
-        PlaySoundCommand(type, row);
+        PlaySoundOfMap(type, row);
         // Scenes that turn the music down leave it to the next map to bring it back. Ambience keeps what it has.
         if (goesOn) soundManager.bgm.rowVolume = RowPercent(type, row, SoundItem::Volume);
     }

@@ -137,6 +137,8 @@ void PlaySoundCommand(SoundType type, int id, int fade, int startMs, int channel
     PlayRow(type, id, {fade, startMs}, channel);
 }
 
+void PlaySoundOfMap(SoundType type, int id) { PlayRow(type, id, {.ofMap = true}, allSoundChannels); }
+
 int PlaySoundFile(SoundType type, int fade, int loopMs, int volume, int tempo, int startMs, std::string_view text) {
     if (text == "INITIALIZE") {
         ResetSoundManager();

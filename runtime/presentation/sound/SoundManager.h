@@ -42,6 +42,7 @@ struct SoundTrack {
     int fadingVolume = 0;  // where the fading sound comes from
     int rowVolume = 0;     // system variables 95 and 97
     int tempo = 100;       // system variables 96 and 98
+    int beginsIn = 0;      // updates until the sound that a new map names is started; 0: it has been
     LastRequest fileFade, ownVolume, playersVolume;
     EveryFrame volumeChanges{2};  // by scripts
 };
@@ -108,6 +109,10 @@ void RestartSavedSoundTracks();
 // Starts a row, or stops with `noSoundRow`. For a track `fade` is the length of the cross-fade and `startMs` the place
 // to begin at; for an effect `fade` is its delay, and only it has a channel.
 void PlaySoundCommand(SoundType type, int id, int fade = 0, int startMs = 0, int channel = allSoundChannels);
+
+// Starts or stops what a new map names. A sound begins only when the script that led there has gone on, and an autorun
+// event has begun: another that they play without a fade takes its place, and it is never heard.
+void PlaySoundOfMap(SoundType type, int id);
 
 // Puts a file into the next spare row and gives that row for PlaySoundCommand. `text` is the file name; further lines
 // replace the volume, the tempo and the loop point. `noSoundRow` when the text names nothing. `nothingToPlay` after the

@@ -57,6 +57,7 @@ void UnloadSoundHandle(int handle);  // deletes it, unless it is a track's curre
 struct TrackStart {
     int fade = 0, startMs = 0;
     std::optional<int> volume;  // in place of the row's
+    bool ofMap = false;         // see PlaySoundOfMap
 };
 
 // The steps of PlaySoundCommand and UpdateSounds.

@@ -1,6 +1,7 @@
 // The music and the ambience: starting, stopping and cross-fading, with sound handles or through the MIDI player.
 #include <utility>
 
+#include "Game_Interpreter.h"
 #include "MidiPlayer.h"
 #include "Numbers.h"
 #include "QzSound.h"
@@ -11,6 +12,7 @@
 namespace {
 
 constexpr int noFade = -1;
+constexpr int updatesBeforeSoundOfMap = 3;
 
 // Whether a script goes on asking for the same.
 bool Repeats(LastRequest& last, int value) {
@@ -19,6 +21,10 @@ bool Repeats(LastRequest& last, int value) {
 }
 
 bool PlaysMidi(SoundType type) { return type == SoundType::Bgm && soundManager.currentBgmIsMidi; }
+
+void NoteTempo(SoundType type, int tempo) {
+    Saved(type).params.tempo = soundManager.Track(type).tempo = tempo > 0 ? tempo : 100;
+}
 
 // The counter is one more than the frames, so that a fade of no frames still has a step.
 void StartFade(SoundTrack& track, int frames) {
@@ -44,6 +50,7 @@ void StartCrossFade(SoundTrack& track, int handle, int volume, int frames) {
     track.fadingVolume = TruncateToInt(CurrentVolume(track));
     track.volume = volume;
     track.startVolume = frames > 0 ? 0 : volume;
+    track.beginsIn = 0;
     StartFade(track, frames);
 }
 
@@ -121,8 +128,39 @@ void PlayMidiFrom(int startMs) {
                          soundManager.midiKeyShift);
 }
 
+void BeginMidi(int startMs) {
+    const SoundTrack& track = soundManager.bgm;
+    if (track.startVolume > 0) {
+        SetMidiVolume(MidiStepsOf(track.startVolume));
+    } else {
+        midiPlayer->GGS4SetMasterVolume(MidiPlayer::silent);
+    }
+    SetTrackTempo(SoundType::Bgm, track.tempo);
+    PlayMidiFrom(startMs);
+    soundManager.midiPaused = track.volume == 0;
+    if (soundManager.midiPaused) midiPlayer->GGS4Pause();
+}
+
+// Counts the updates. The script that led to the map goes on before the second, an autorun event begins before the
+// third.
+bool StillWaitsForScripts(SoundTrack& track) {
+    const bool eventIsDue = !mainInterpreter.IsIdle() && mainInterpreter.Waits() == WaitKind::None;
+    --track.beginsIn;
+    return track.beginsIn > 1 || (track.beginsIn == 1 && eventIsDue);
+}
+
+void BeginSoundOfMap(SoundType type) {
+    SoundTrack& track = soundManager.Track(type);
+    track.beginsIn = 0;
+    if (PlaysMidi(type)) return BeginMidi(0);
+    SetSoundVolume(track.currentHandle, TruncateToInt(CurrentVolume(track)));
+    qz::PlaySoundHandle(track.currentHandle, qz::SoundPlayType::Loop);
+}
+
 void RestartMusicAt(int startMs) {
+    const bool begins = std::exchange(soundManager.bgm.beginsIn, 0) > 0;
     if (!soundManager.currentBgmIsMidi) return PlayHandleFrom(soundManager.bgm.currentHandle, startMs);
+    if (begins) return BeginMidi(startMs);
     midiPlayer->GGS4Stop(0);
     PlayMidiFrom(startMs);
 }
@@ -141,15 +179,12 @@ void StartMidi(int row, const TrackStart& start) {
 
     soundManager.midiListKey = MidiKeyOf(row);
     soundManager.midiKeyShift = std::clamp(RowNumber(type, row, SoundItem::LoopPoint), -maxKeyShift, maxKeyShift);
-    if (track.startVolume > 0) {
-        SetMidiVolume(MidiStepsOf(track.startVolume));
+    NoteTempo(type, RowNumber(type, row, SoundItem::Tempo));
+    if (start.ofMap) {
+        track.beginsIn = updatesBeforeSoundOfMap;
     } else {
-        midiPlayer->GGS4SetMasterVolume(MidiPlayer::silent);
+        BeginMidi(start.startMs);
     }
-    SetTrackTempo(type, RowNumber(type, row, SoundItem::Tempo));
-    PlayMidiFrom(start.startMs);
-    soundManager.midiPaused = track.volume == 0;
-    if (soundManager.midiPaused) midiPlayer->GGS4Pause();
 }
 
 // The row's loop point holds over the file's. Only music jumps back before its end.
@@ -182,6 +217,8 @@ void StartLoadedRow(SoundType type, int row, const TrackStart& start) {
     if (!goesOn) SetSoundVolume(handle, track.startVolume);
     if (start.startMs > 0) {
         PlayHandleFrom(handle, start.startMs);
+    } else if (!goesOn && start.ofMap) {
+        track.beginsIn = updatesBeforeSoundOfMap;
     } else if (!goesOn) {
         qz::PlaySoundHandle(handle, qz::SoundPlayType::Loop);
     }
@@ -257,6 +294,7 @@ void PlayTrack(SoundType type, int row, const TrackStart& start) {
         if (isMusic && row >= 0 && start.startMs != 0) RestartMusicAt(start.startMs);
         return;
     }
+    if (soundManager.Track(type).beginsIn > 0 && start.fade > 0) BeginSoundOfMap(type);  // to be heard fading
     MakeCurrentSoundFade(type, row);
     if (row == noSoundRow) return StopTrack(type, start.fade);
     isMusic ? StartMusic(row, start) : StartRow(type, row, start);
@@ -304,8 +342,8 @@ void FollowPlayersVolume(SoundType type) {
 }
 
 void SetTrackTempo(SoundType type, int tempo) {
-    SoundTrack& track = soundManager.Track(type);
-    Saved(type).params.tempo = track.tempo = tempo > 0 ? tempo : 100;
+    const SoundTrack& track = soundManager.Track(type);
+    NoteTempo(type, tempo);
     if (PlaysMidi(type)) midiPlayer->GGS4SetMasterTempo(static_cast<float>(track.tempo * 0.01));
     SetSoundTempo(track.currentHandle, FindLoadedSound(track.currentHandle).baseFrequency, tempo);
 }
@@ -314,6 +352,10 @@ void UpdateTrack(SoundType type) {
     SoundTrack& track = soundManager.Track(type);
     for (LastRequest* last : {&track.fileFade, &track.ownVolume, &track.playersVolume}) last->times.Advance();
     track.volumeChanges.Advance();
+    if (track.beginsIn > 0) {
+        if (StillWaitsForScripts(track)) return;  // the sound before it goes on
+        BeginSoundOfMap(type);
+    }
     if (track.fadeCounter == noFade) return;
     if (type == SoundType::Bgm) FadeMidi(track);
     if (track.fadingHandle == track.currentHandle) track.fadingHandle = 0;
@@ -340,8 +382,9 @@ void StopSoundTracks() {
 }
 
 int GetTrackPosition(SoundType type) {
-    if (PlaysMidi(type)) return GetMidiPosition();
     const SoundTrack& track = soundManager.Track(type);
+    if (track.beginsIn > 0) return 0;
+    if (PlaysMidi(type)) return GetMidiPosition();
     const int64_t mixed = qz::GetSoundHandleCurrentTime(track.currentHandle);
     if (mixed <= 0) return ClampToInt(mixed);
     // A game that judges key presses by the music goes by what its player hears.

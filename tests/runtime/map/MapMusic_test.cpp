@@ -1,4 +1,6 @@
+#include "Game_Interpreter.h"
 #include "MapTransfer.h"
+#include "Script.h"
 #include "SoundManagerTest.h"
 #include "TextMap.h"
 
@@ -85,6 +87,30 @@ TEST_F(MapMusicTest, AVolumeThatAScriptSetsInEveryFrameHoldsOnTheNextMapToo) {
     Enter(theme, wind, "", 1);
     EXPECT_GT(VolumeOf(soundManager.bgm.currentHandle), 200) << "no script sets it any more";
     EXPECT_GT(VolumeOf(soundManager.bgs.currentHandle), 200);
+}
+
+TEST_F(MapMusicTest, ASoundThatAScriptReplacesAtOnceIsNeverHeard) {
+    Write("Data/silence.wav", wave::File(std::vector<int16_t>(8000)));
+    Write("Data/song.mid", "MThd");
+    const int music = AddRow(bgm, Ramp("music.wav")), song = AddRow(bgm, "song.mid"), rain = AddRow(bgs, "music.wav");
+    const int silence = AddRow(bgm, "silence.wav"), calm = AddRow(bgs, "silence.wav");
+    RestartSoundManager();
+    for (const int named : {music, song}) {
+        // By a page of the map, the script behind the transfer, and an autorun event.
+        for (const int framesLater : {0, 1, 2}) {
+            TakeMidiCalls();
+            mainInterpreter.Start(script::Script{script::line::Wait{1}}, {});
+            Enter(named, rain, "", framesLater);
+            EXPECT_TRUE(IsSilent()) << framesLater;
+            PlaySoundCommand(bgm, silence);
+            PlaySoundCommand(bgs, calm);
+            for (int frame = 0; frame < 4; ++frame) {
+                Update(1);
+                EXPECT_TRUE(IsSilent()) << framesLater;
+            }
+            EXPECT_THAT(TakeMidiCalls(), testing::Not(testing::HasSubstr("play")));
+        }
+    }
 }
 
 TEST_F(MapMusicTest, OneFileIsMusicHereAndAmbienceThere) {
