@@ -17,6 +17,7 @@ using PictureSources = PictureTest;
 
 TEST_F(PictureSources, EachNameDivisionAndPatternIsShownOrReported) {
     Write("Data/broken.png", std::string("no picture"));
+    Write("Data/film.mp4", std::string("that nothing here can play"));
     Paint("large.png", 101, 101, [](int, int) { return green; });
     runState.testPlay = true;
     struct Case {
@@ -40,6 +41,7 @@ TEST_F(PictureSources, EachNameDivisionAndPatternIsShownOrReported) {
         {{.source = "<OTHER>"}, "Cannot find"},
         {{.source = "none.png"}, "Data/none.png"},
         {{.source = "broken.png"}, "is no image file"},
+        {{.source = "film.mp4"}, "the package ffmpeg"},
         {{.source = "../Data/red.png"}, "../Data/red.png"},
         {{.source = ""}, ""},
         {{.source = "<<ERROR>>"}, ""},
