@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "paths.h"
 #include "unicode.h"
 
 namespace win {
@@ -28,13 +29,20 @@ bool DropRelativeFolders(const char* variable, std::string_view separators) {
     return kept != value && setenv(variable, kept.c_str(), true) == 0;
 }
 
+constexpr const char* self = "/proc/self/exe";
+
+std::string OwnFile() {
+    std::error_code error;
+    return std::filesystem::read_symlink(self, error);
+}
+
 }  // namespace
+
+std::u16string RunningProgram() { return WindowsPath(OwnFile()); }
 
 void SearchAbsoluteFoldersOnly(char** words) {
     if (DropRelativeFolders("LD_LIBRARY_PATH", ":;")) {
-        constexpr const char* self = "/proc/self/exe";
-        std::error_code error;
-        execv(std::filesystem::read_symlink(self, error).c_str(), words);  // lists of processes show this name
+        execv(OwnFile().c_str(), words);  // lists of processes show this name
         execv(self, words);
         std::perror("Starting anew without the relative folders of LD_LIBRARY_PATH");
         _exit(1);

@@ -67,6 +67,10 @@ void WriteIniFile(bool starting) {
 }
 
 bool FindGame() {
+    // A link to the program plays the game that it leads to, unless it lies in a game itself.
+    const std::string named = gameFolders.game;
+    if (!FindGameData()) gameFolders.game = LinkedProgramFolder();
+    if (!FindGameData()) gameFolders.game = named;
     if (!EnterGameFolder() || !FindGameData()) {
         constexpr std::string_view drive = "Z:";  // the player knows the path without it
         const std::string path = DataPath();

@@ -6,12 +6,18 @@
 #include "fonts.h"
 #include "launch.h"
 
+static std::string FolderOf(std::u16string_view file) {
+    const std::string path = ReplaceAll(WideToUtf8(file), "\\", "/");
+    return path.substr(0, path.rfind('/') + 1);
+}
+
 std::string ProgramFolder() {
     char16_t path[4096];
     const win::DWORD length = win::GetModuleFileNameW(nullptr, path, std::size(path));
-    const std::string program = ReplaceAll(WideToUtf8({path, length}), "\\", "/");
-    return program.substr(0, program.rfind('/') + 1);
+    return FolderOf({path, length});
 }
+
+std::string LinkedProgramFolder() { return FolderOf(win::RunningProgram()); }
 
 void RunNothingOfTheGame(char** words) { win::SearchAbsoluteFoldersOnly(words); }
 

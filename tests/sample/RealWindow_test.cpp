@@ -12,12 +12,12 @@ namespace {
 // The program as ./play starts it.
 class RealProgram {
 public:
-    explicit RealProgram(const std::filesystem::path& game) {
+    explicit RealProgram(const std::filesystem::path& game, const std::filesystem::path& file = PROGRAM) {
         setenv("XDG_RUNTIME_DIR", game.c_str(), true);   // so that it doesn't mind one that the user plays
         setenv("ASAN_OPTIONS", "detect_leaks=0", true);  // the desktop's libraries leak
         std::string name = game / "Tekto";
         char* words[] = {name.data(), nullptr};
-        EXPECT_EQ(posix_spawn(&process_, PROGRAM, nullptr, nullptr, words, environ), 0);
+        EXPECT_EQ(posix_spawn(&process_, file.c_str(), nullptr, nullptr, words, environ), 0);
     }
     ~RealProgram() { End(SIGKILL); }
 
@@ -71,6 +71,19 @@ TEST_F(SampleTest, TheRealProgramGoesOnFromASaveOfThePackedGame) {
     ASSERT_TRUE(Eventually([&] { return std::system("xdotool key z") == 0 && Read(save) != firstSave; }));
     EXPECT_THAT(Read(save), testing::HasSubstr("Robin"));
     EXPECT_FALSE(exists(game / "Game_ErrorLog.txt"));
+    EXPECT_EQ(program.End(SIGTERM), 0);
+}
+
+TEST_F(SampleTest, TheRealProgramPlaysTheGameThatALinkLeadsTo) {
+    const std::filesystem::path game = folder / oddName, desktop = folder / "Desktop";
+    CopyGame(game);
+    copy_file(PROGRAM, game / "Tekto");
+    create_directory(desktop);
+    create_symlink(game / "Tekto", desktop / "Tekto");
+    const VirtualScreen screen;
+    ASSERT_TRUE(screen);
+    RealProgram program(desktop, desktop / "Tekto");
+    EXPECT_TRUE(Eventually([&] { return Read(game / "Game.ini").find("Start=0") != std::string::npos; }));
     EXPECT_EQ(program.End(SIGTERM), 0);
 }
 
