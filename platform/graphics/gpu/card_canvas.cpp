@@ -24,6 +24,11 @@ void WaitForLastFrame() {
 
 RECT ToRect(const SDL_Rect& area) { return {area.x, area.y, area.x + area.w, area.y + area.h}; }
 
+// What gets smaller would lose its thin lines.
+void Scale(const Surface& source, const RECT& from, const Surface& target, const RECT& to) {
+    Stretch(source, from, target, to, Width(to) < Width(from) || Height(to) < Height(from));
+}
+
 }  // namespace
 
 void SetFrameLatency(int frames) { waitsForLastFrame = frames == 1; }
@@ -78,7 +83,7 @@ bool CardCanvas::Draw(const RECT& area, const Bitmap& bitmap) {
     const Bitmap converted = ToXrgb8888(bitmap, storage);
     bitmap_->Write({}, all, converted.pixels, converted.pitch);
     Overdraw(area);
-    Stretch({bitmap_}, all, picture_, area);
+    Scale({bitmap_}, all, picture_, area);
     return true;
 }
 
@@ -86,7 +91,7 @@ void CardCanvas::ShowFrame(const Surface& source, const RECT& from, const RECT& 
     ++counts.presents;
     if (HasPicture()) {
         Overdraw(to);
-        Stretch(source, from, picture_, to);
+        Scale(source, from, picture_, to);
     }
     // Under Wayland the swap of a window on another workspace waits long, and nothing but the focus tells of that.
     const bool hasFocus = SDL_GetWindowFlags(window_.native) & SDL_WINDOW_INPUT_FOCUS;
@@ -119,8 +124,10 @@ void CardCanvas::Present() {
         SIZE size;
         SDL_GL_GetDrawableSize(window_.native, &size.cx, &size.cy);
         const RECT to = ToRect(FitInto(client, size));
-        DrawInWindow(MakeQuad(picture_.texture, picture_.Area(), size,
-                              {to.left, size.cy - to.top, to.right, size.cy - to.bottom}));
+        Quad quad = MakeQuad(picture_.texture, picture_.Area(), size,
+                             {to.left, size.cy - to.top, to.right, size.cy - to.bottom});
+        quad.state.samplers[0].shrinksLinear = true;
+        DrawInWindow(quad);
         SDL_GL_SwapWindow(window_.native);
     } else {
         Flush();
@@ -135,7 +142,7 @@ std::vector<uint32_t> CardCanvas::ReadPixels(SIZE& size) {
     const Surface shown = {Texture::Create({Format::Bgrx8, real.cx, real.cy})};
     if (!shown.texture || !HasPicture()) return {};
     size = real;
-    Stretch(picture_, picture_.Area(), shown, ToRect(FitInto(client, size)));
+    Scale(picture_, picture_.Area(), shown, ToRect(FitInto(client, size)));
     std::vector<uint32_t> pixels(static_cast<size_t>(size.cx) * size.cy);
     shown.texture->Read({}, shown.Area(), pixels.data(), size.cx * sizeof(uint32_t));
     return pixels;

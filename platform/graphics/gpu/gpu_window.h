@@ -15,8 +15,8 @@ public:
     static std::unique_ptr<Presenter> Create(HWND window);
     ~Presenter();  // leaves full screen
 
-    // Stretches an area of the surface onto an area of the window's client area, with the nearest texels, and shows
-    // the window. The rest of the client area keeps what it had.
+    // Stretches an area of the surface onto an area of the window's client area, and shows the window. What gets larger
+    // keeps sharp texels, and the rest of the client area what it had.
     void Present(const Surface& source, const RECT& from, const RECT& to, bool waitForBlank);
     RECT ClientArea() const;  // from (0, 0); empty when the window is gone
 

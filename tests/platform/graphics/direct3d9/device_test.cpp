@@ -179,6 +179,10 @@ TEST_P(Direct3D9Device, APresentScalesIntoItsRectangleAndLeavesTheRest) {
     const Pixels shown = testing::ReadWindow(window).pixels;
     EXPECT_EQ(Pixels(shown.begin(), shown.begin() + 6), (Pixels{red, green, green, blue, blue, red}));
     EXPECT_EQ(shown.back(), red);
+
+    const RECT four{0, 0, 4, 1}, three{0, 0, 3, 1};  // thin lines are kept
+    EXPECT_EQ(swapChain->Present(&four, &three, window, nullptr, 0), D3D_OK);
+    EXPECT_TRUE(IsNear(testing::ReadWindow(window).pixels[1], 0xFF008080));
 }
 
 TEST_P(Direct3D9Device, AFullScreenDeviceHasItsModeUntilItEnds) {
