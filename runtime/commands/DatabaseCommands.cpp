@@ -111,7 +111,14 @@ void ExecAskDatabaseCommand(Game_Interpreter&, const AskDatabaseArguments& ask) 
 
 void ExecFindInDatabaseCommand(Game_Interpreter&, const FindInDatabaseArguments& find) {
     const Game_Database* database = FindDatabase(find.database);
-    if (database) Store(find.target, Find(*database, static_cast<Sought>(find.what), find.type, ExpandName(find.name)));
+    if (!database) return;
+    const std::string expanded = ExpandName(find.name);
+    int found = Find(*database, static_cast<Sought>(find.what), find.type, expanded);
+    // A name keeps its codes as they were typed, and may have been written out here.
+    if (found == -1 && expanded != find.name) {
+        found = Find(*database, static_cast<Sought>(find.what), find.type, find.name);
+    }
+    Store(find.target, found);
 }
 
 void ExecChangeDatabaseRowsCommand(Game_Interpreter&, const ChangeDatabaseRowsArguments& change) {

@@ -140,6 +140,13 @@ TEST_F(DatabaseCommands, ReadWriteAndFindCells) {
     EXPECT_EQ(Notes(), "1 2 1 -1 ");
 }
 
+TEST_F(DatabaseCommands, FindANameWithCodesAsItWasTypedUnlessAnotherEqualsTheExpandedOne) {
+    for (const std::string name : {"\\s[1]", "\\c[2]Ann", "Bob"})
+        changeableDatabase.types[1].rows.push_back({{name, 0}, ""});
+    Play({Find(1, "\\c[2]Ann"), Find(1, "\\s[1]"), SetText(S(1), "Bob"), Find(1, "\\s[1]"), Find(1, "Ann")});
+    EXPECT_EQ(Notes(), "1 0 2 -1 ");
+}
+
 TEST_F(DatabaseCommands, ChangeRows) {
     const auto change = [](int operation, int data) {
         return Script{line::ChangeDatabaseRows{operation, 1, data}, Lives()};
