@@ -1,5 +1,7 @@
 #include "Game_Picture.h"
 
+#include <algorithm>
+
 #include "DebugWindow.h"
 #include "PictureFilters.h"
 #include "PictureMove.h"
@@ -43,9 +45,13 @@ void Run(Game_Picture& picture, const PictureSettings& settings, const std::stri
 void RunDueCommands(Game_Picture& picture) {
     auto& commands = picture.delayedCommands;
     const auto isDue = [](const DelayedPictureCommand& command) { return command.settings.delay < 1; };
+    std::vector<const DelayedPictureCommand*> due;
     for (const auto& command : commands) {
-        if (isDue(command)) Run(picture, command.settings, command.watchText);
+        if (isDue(command)) due.push_back(&command);
     }
+    // In the order of their times, of which a frame holds several at 30 and 20 frames a second.
+    std::ranges::stable_sort(due, {}, [](const auto* command) { return command->settings.delay; });
+    for (const auto* command : due) Run(picture, command->settings, command->watchText);
     std::erase_if(commands, isDue);
     for (auto& command : commands) command.settings.delay -= FrameUnit();
 }

@@ -96,6 +96,19 @@ TEST_F(PictureEffectsTest, MovesDelaysAndEffectsTakeTheSameTimeAtHalfTheFrameRat
     }
 }
 
+TEST_F(PictureEffectsTest, DelayedCommandsRunInTheOrderOfTheirTimesAtEveryFrameRate) {
+    for (const int unit : {1, 2, 3}) {
+        screenMetrics.frameUnit = unit;
+        Clear();
+        Show(1);
+        for (const auto& [x, delay] : {std::pair(60, 6), std::pair(55, 6), std::pair(50, 5)}) {
+            Change(1, {.operation = Op::Move, .x = x, .delay = delay});
+        }
+        Update(7);
+        EXPECT_EQ(Ask(1, Info::X), 55) << unit;
+    }
+}
+
 TEST_F(PictureEffectsTest, TheShortestEffectsRunAtTheLowestFrameRateToo) {
     screenMetrics.frameUnit = 3;
     Game_Picture& picture = Show(1);
