@@ -78,8 +78,11 @@ void GivePictureCommand(Game_Picture& picture, const PictureSettings& settings) 
 
 void SetPictureEffect(Game_Picture& picture, PictureEffect effect) {
     using Kind = PictureEffectKind;
-    // The level filter's last number is no time.
-    if (effect.length >= 2 && effect.kind != Kind::Level) effect.length = std::max(effect.length / FrameUnit(), 1);
+    // The level filter's last number is no time. A flash of a single frame would be over before it is drawn.
+    const int shortest = effect.kind == Kind::Flash || effect.kind == Kind::Pulse ? 2 : 1;
+    if (effect.length >= 2 && effect.kind != Kind::Level) {
+        effect.length = std::max(effect.length / FrameUnit(), shortest);
+    }
     if (IsPictureFilter(effect.kind)) return AddPictureFilterStep(picture, effect);
     switch (effect.kind) {
         case Kind::MovieSpeed:

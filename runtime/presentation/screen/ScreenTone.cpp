@@ -88,6 +88,7 @@ void HastenScreenTone() {
 
 void StartScreenFlash(const std::array<int, 3>& color, int frames) {
     gameSystem.flash.color = Limited(color, 0);
+    if (frames > 0) frames = std::max(frames, FrameUnit());  // or it would be over before it is drawn
     gameSystem.flash.counter = gameSystem.flash.length = CounterFor(frames);
 }
 

@@ -112,8 +112,13 @@ TEST_F(PictureEffectsTest, DelayedCommandsRunInTheOrderOfTheirTimesAtEveryFrameR
 TEST_F(PictureEffectsTest, TheShortestEffectsRunAtTheLowestFrameRateToo) {
     screenMetrics.frameUnit = 3;
     Game_Picture& picture = Show(1);
-    Effect(1, {Fx::Flash, 100, 0, 0, 2});
-    EXPECT_EQ(picture.effects->Evaluate().color[0], 255);
+    for (const Fx flash : {Fx::Flash, Fx::Pulse}) {
+        Effect(1, {flash, 100, 0, 0, 2});
+        Update(1);
+        EXPECT_EQ(picture.effects->Evaluate().color[0], 127);
+        Update(1);
+        EXPECT_EQ(picture.effects->Evaluate().color[0], 0);
+    }
     Effect(1, {Fx::AnimateLoop, 2, 3, 0, 2});
     Update(1);
     EXPECT_EQ(picture.effects->animation.pattern, 3);

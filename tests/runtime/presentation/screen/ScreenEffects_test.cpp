@@ -154,6 +154,16 @@ TEST_F(ScreenEffectsTest, AToneEndsExactlyAtItsTargetAtEveryFrameRate) {
     EXPECT_EQ(Run(1).At(0, 0), opaque);
 }
 
+TEST_F(ScreenEffectsTest, TheShortestFlashIsSeenForAFrameAtEveryFrameRate) {
+    for (const int unit : {1, 2, 3}) {
+        screenMetrics.frameUnit = unit;
+        const TestPicture before = Run(1);
+        StartScreenFlash({255, 0, 0}, 1);
+        EXPECT_FALSE(Run(1) == before) << unit;
+        EXPECT_TRUE(Run(1) == before) << unit;
+    }
+}
+
 TEST_F(ScreenEffectsTest, AToneComesAboutWhateverCommandFollows) {
     using Tone = std::array<int, 3>;
     const auto set = [](int red, int frames) { return [=] { StartScreenTone(Tone{red, 0, 0}, frames); }; };
