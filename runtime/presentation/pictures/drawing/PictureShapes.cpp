@@ -1,5 +1,6 @@
 #include "PictureShapes.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <vector>
 
@@ -7,6 +8,12 @@
 #include "ScreenMetrics.h"
 
 namespace {
+
+// The same box, without a negative width or height.
+PictureBox<int> Upright(const PictureBox<int>& box) {
+    return {std::min(box.left, box.right), std::min(box.top, box.bottom), std::max(box.left, box.right),
+            std::max(box.top, box.bottom)};
+}
 
 void DrawTriangle(const PictureBox<int>& box, int direction, uint32_t color, bool fill) {
     const auto [x1, y1, x2, y2] = box;
@@ -24,42 +31,36 @@ PictureColor ColorOfDigits(int digits) {
 }
 
 // In strips of one game pixel. Only those on the screen are drawn: a zoomed gradient can have millions.
-void DrawGradient(const PictureBox<int>& box, int digits, bool downward) {
+void DrawGradient(const PictureBox<int>& anyBox, int digits, bool downward) {
+    const PictureBox<int> box = Upright(anyBox);
+    const bool mirrored = downward ? anyBox.bottom < anyBox.top : anyBox.right < anyBox.left;
     const PictureColor first = ColorOfDigits(digits / 1000), last = ColorOfDigits(digits % 1000);
     const int from = downward ? box.top : box.left, to = downward ? box.bottom : box.right;
-    const int scale = ScreenScale(), strips = std::abs(to - from) / scale;
-    const auto draw = [&](int begin, int end, uint32_t color) {
-        if (downward) {
-            qz::DrawRectangle(box.left, begin, box.right, end, color, true);
-        } else {
-            qz::DrawRectangle(begin, box.top, end, box.bottom, color, true);
-        }
-    };
-
+    const int scale = ScreenScale(), strips = (to - from) / scale;
     const int beyondScreen = ((downward ? ScreenHeight() : ScreenWidth()) - from) / scale + 1;
     const int firstSeen = std::max(-from / scale, 0);
     std::vector<uint32_t> columns;
     for (int strip = firstSeen; strip < std::min(strips, beyondScreen); ++strip) {
+        const int64_t step = mirrored ? strips - 1 - strip : strip;
         PictureColor rgb;
         for (size_t i = 0; i < rgb.size(); ++i) {
-            rgb[i] = first[i] - static_cast<int>(int64_t{first[i] - last[i]} * strip / strips);
+            rgb[i] = first[i] - static_cast<int>((first[i] - last[i]) * step / strips);
         }
         const uint32_t color = qz::PackScreenColor(rgb[0], rgb[1], rgb[2]);
         if (downward) {
-            draw(from + strip * scale, from + (strip + 1) * scale, color);
+            const int top = from + strip * scale;
+            qz::DrawRectangle(box.left, top, box.right, top + scale, color, true);
         } else {
             columns.insert(columns.end(), scale, color);
         }
     }
     if (!columns.empty()) qz::DrawColumns(from + firstSeen * scale, box.top, box.bottom, columns);
-    if (const int rest = from + strips * scale; rest != to) {
-        draw(rest, to, qz::PackScreenColor(last[0], last[1], last[2]));
-    }
 }
 
 }  // namespace
 
-void DrawWindowFrame(const Game_Picture& picture, const PictureBox<int>& box, int angle) {
+void DrawWindowFrame(const Game_Picture& picture, const PictureBox<int>& anyBox, int angle) {
+    const PictureBox<int> box = Upright(anyBox);
     const PictureImage* image = picture.Image();
     const int width = picture.cellWidth, height = picture.cellHeight, scale = ScreenScale();
     if (!image || image->cellGraphs.size() != 9 || width < 1 || height < 1) return;

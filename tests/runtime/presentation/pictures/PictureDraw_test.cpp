@@ -94,6 +94,30 @@ TEST_F(PictureDraw, ADoubledScreenDoublesEveryKind) {
     }
 }
 
+TEST_F(PictureDraw, ANegativeZoomMirrorsAGradientAndLeavesAWindowFrameAsItIs) {
+    Paint("frame.png", 9, 9, [](int x, int y) { return x / 3 * 0x700000u + y / 3 * 0x7000u + 0x40; });
+    for (const int scale : {1, 2}) {
+        screenMetrics.scale = scale;
+        const auto look = [&](PictureSettings settings) {
+            Clear();
+            Show(1, settings);
+            Draw();
+            return TakePicture({0, 0, 80 * scale, 70 * scale});  // with the picture in its middle
+        };
+        for (const char* source : {"<GRADX-900-009>", "<GRADY-900-009>", "frame.png"}) {
+            for (const bool tiled : {false, true}) {
+                const auto show = [&](int x, int y, int zoom) {
+                    return look(
+                        Shape(source, 40, 30, {.tileFrame = tiled, .x = x, .y = y, .zoomX = zoom, .zoomY = zoom}));
+                };
+                TestPicture upright = show(20, 20, 100);
+                if (source[0] == '<') std::ranges::reverse(upright.pixels);
+                EXPECT_TRUE(show(60, 50, -100) == upright) << source;
+            }
+        }
+    }
+}
+
 TEST_F(PictureDraw, ATextIsRevealedAtItsSpeed) {
     SelectDefaultFont();
     gameSystem.pictureTextSpeed = 30;
