@@ -201,8 +201,9 @@ void DrawPictureRange(PictureLayer layer) {
 
 void SkipPictureRange(PictureLayer layer) {
     for (const auto& picture : PicturesOf(layer)) {
-        const bool isText = picture->isString && !picture->erased && !picture->notShown;
-        if (isText && PlacePicture(*picture).alpha > 0) RenderText(*picture->textObject, TextPass::Skip);
+        const bool runs =
+            picture->isString && !picture->erased && !picture->notShown && !picture->textObject->IsFinished();
+        if (runs && PlacePicture(*picture).alpha > 0) RenderText(*picture->textObject, TextPass::Skip);
     }
 }
 
