@@ -116,10 +116,11 @@ std::string DescribeDbCell(const Game_Database& database, int type, int data, in
 
 std::string WhyDbValueIsMissing(const Game_Database& database, int type, int data, int item) {
     const std::string name = NameOf(database.kind);
-    if (!FindDbType(database, type)) {
+    const DbType* table = FindDbType(database, type);
+    if (!table) {
         return FormatBuiltinText(text::databaseTypeIsMissing, name, type);
     }
-    if (data < 0) {
+    if (data < 0 || HasIndex(table->items, item)) {
         return FormatBuiltinText(text::databaseRowIsMissing, name, type, data);
     }
     return GetBuiltinText(text::databaseItemIsMissing) + ("\n" + DescribeDbCell(database, type, data, item));

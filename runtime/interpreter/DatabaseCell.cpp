@@ -39,7 +39,7 @@ void DatabaseCell::Write(DbValue value) const {
     const bool grows = definition && database == DatabaseKind::Changeable && data < DbType::mostRows;
     if (grows && data >= GetDbDataCount(target, type)) ResizeDbType(target, type, data + 1);
     DbValue* cell = FindDbCell(target, type, data, item);
-    if (!cell) return Report(*this, GetBuiltinText(text::databaseItemIsMissing));
+    if (!cell) return ReportEventError(WhyDbValueIsMissing(target, type, data, item));
     *cell = std::move(value);
     variablesChanged = true;
 }

@@ -117,6 +117,10 @@ TEST_F(Variables, AnIdThatNamesNoNumberIsReported) {
         WriteVariable(id, 1);
         EXPECT_EQ(TakeErrors().size(), 1u) << id;
     }
+    WriteVariable(Udb(20, 4, 0), 1);
+    EXPECT_TRUE(Reported("non-existent data number 4"));
+    WriteVariable(Udb(20, 4, 9), 1);
+    EXPECT_TRUE(Reported("a field that does not exist"));
     for (const int32_t id : {0, V(0), CSelf(0), S(100), Cdb(20, 0, 0)}) {
         WriteStringVariable(id, "%s");
         EXPECT_EQ(TakeErrors().size(), 1u) << id;
