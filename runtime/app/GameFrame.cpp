@@ -82,6 +82,7 @@ bool RunEvents() {
 void ServeTransfer(bool pagesHaveRun) {
     const PendingTransfer transfer = std::exchange(screenState.pendingTransfer, {});
     if (!transfer.requested) return;
+    runningEventPosition = transfer.asker;  // for the error boxes; others have run since
     if (transfer.direction != 0) gamePlayer.direction = transfer.direction;
     if (!TransferMap(transfer.mapId, transfer.x, transfer.y, pagesHaveRun)) RequestStop(1);
 }

@@ -44,7 +44,8 @@ void ExecTransferCommand(Game_Interpreter& interpreter, const TransferArguments&
                                    .mapId = transfer.map < 0 ? gameMap.mapId : transfer.map,
                                    .x = ClampToInt(transfer.x * cells),
                                    .y = ClampToInt(transfer.y * cells),
-                                   .direction = IsDirection(transfer.direction) ? transfer.direction : Direction::None};
+                                   .direction = IsDirection(transfer.direction) ? transfer.direction : Direction::None,
+                                   .asker = runningEventPosition};
     StartTransferTransition(static_cast<TransferTransition>(std::clamp(transfer.transition, 0, 2)));
     interpreter.WaitFrames(1);
 }

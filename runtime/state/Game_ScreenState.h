@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "EventPosition.h"
 #include "Game_System.h"
 #include "ScriptWatch.h"
 #include "WindowState.h"
@@ -15,6 +16,7 @@ struct PendingTransfer {
     int mapId = 0;
     int x = 0, y = 0;   // in half tiles
     int direction = 0;  // 0 keeps it
+    EventPosition asker = {};
 };
 
 // The transition and the frozen screen. Only Transition.cpp writes it. Graphs are 0 where there is none.

@@ -201,7 +201,9 @@ void Game_Character::PlaceCharacter(int toX, int toY, PlaceUnit unit) {
     const int askedX = LimitGridPosition(toX * cells), askedY = LimitGridPosition(toY * cells);
     const int cellX = NearestPlace(gameMap.AxisX(), askedX), cellY = NearestPlace(gameMap.AxisY(), askedY);
     if (cellX != askedX || cellY != askedY) {
-        ShowErrorBox(FormatBuiltinText(text::characterPlacedOffMap, id, toX, toY, gameMap.mapId),
+        // In tiles, as the map's size, unless a half tile was asked for.
+        const int perTile = unit == PlaceUnit::HalfTiles && ((toX | toY) & 1) == 0 ? 2 : 1;
+        ShowErrorBox(FormatBuiltinText(text::characterPlacedOffMap, id, toX / perTile, toY / perTile, gameMap.mapId),
                      FormatBuiltinText(text::movedOntoMap, gameMap.GetMapWidth() - 1, gameMap.GetMapHeight() - 1),
                      FormatEventLocation());
     }

@@ -120,6 +120,13 @@ TEST_F(MapCommandsTest, ThisEventIsAnErrorWhereNoneRuns) {
     EXPECT_TRUE(Event(1).erased);
 }
 
+TEST_F(MapCommandsTest, ATransferOffTheMapIsReportedInTilesAndByItsOwnLine) {
+    commonEvents = {{"Clock", CommonEventTrigger::Parallel, {}, Script{Wait(1)}}};
+    TextMap(4, 3).Enter();
+    Play(Script{Set(V(0), 1), Transfer(-1, 9, 2)});
+    EXPECT_THAT(TakeErrors(), ElementsAre(testing::AllOf(HasSubstr("[X9 Y2]"), HasSubstr("[MapEv -1 Line 1]"))));
+}
+
 TEST_F(MapCommandsTest, QuestionsAreAnswered) {
     TextMap map({"@.#.", ".3=\""});
     map.data.Tile(1, 3, 0) = AutotileValue(2, 4213);
