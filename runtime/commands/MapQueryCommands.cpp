@@ -1,5 +1,6 @@
 // The commands that ask about characters, places and the map.
 
+#include "BasicGameData.h"
 #include "BuiltinText.h"
 #include "Commands.h"
 #include "GameFolder.h"
@@ -82,7 +83,7 @@ int Answer(int x, int y, bool halfTiles, PlaceQuestion question) {
         case Passable:
             return IsTilePassableAt(x, y) && IsFreeOfEvents(x, y);
         case BodyFits:
-            return CheckTilePassable(x, y, Direction::None, DefaultStepSize(), false);
+            return HasRoomOnTiles(x, y, DefaultStepSize(), basicGameData.tallBodies);
         case Tag:
             return GetTileTagAt(x, y);
         case Counter:

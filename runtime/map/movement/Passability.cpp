@@ -69,7 +69,8 @@ bool AnyEventAt(int x, int y, Test test) {
 }
 
 // With half steps a tall body needs both of its rows free.
-bool NeedsTwoRows(const Game_Character& character) { return character.tall && character.stepSize == 1; }
+bool NeedsTwoRows(int stepSize, bool tall) { return tall && stepSize == 1; }
+bool NeedsTwoRows(const Game_Character& character) { return NeedsTwoRows(character.stepSize, character.tall); }
 
 // Whether the two stand in each other, as after one has appeared or was placed there, and the mover goes out of it.
 bool PartsFrom(const Game_Character& other, const Game_Character& mover, int direction) {
@@ -141,6 +142,11 @@ bool CheckTilePassable(int x, int y, int direction, int stepSize, bool tall) {
         });
     };
     return isColumnFree(0) && isColumnFree(1);
+}
+
+bool HasRoomOnTiles(int x, int y, int stepSize, bool tall) {
+    return CheckTilePassable(x, y, Direction::None, stepSize, tall) &&
+           (!NeedsTwoRows(stepSize, tall) || CheckTilePassable(x, y - 1, Direction::None, stepSize, tall));
 }
 
 bool IsTilePassableAt(int x, int y) {

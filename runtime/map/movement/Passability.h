@@ -9,6 +9,8 @@
 bool IsCharacterPassable(const Game_Character& character, int x, int y, int direction);
 // Whether the tiles under a body at (x, y) let it through their side in that direction.
 bool CheckTilePassable(int x, int y, int direction, int stepSize, bool tall);
+// Whether the tiles leave room for a body at (x, y). With half steps a tall one needs both of its rows.
+bool HasRoomOnTiles(int x, int y, int stepSize, bool tall);
 // Whether the tiles of this one cell can be stood on.
 bool IsTilePassableAt(int x, int y);
 bool IsCounterTileAt(int x, int y);

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "BasicGameData.h"
 #include "CommonEventData.h"
 #include "MapTest.h"
 #include "RunState.h"
@@ -125,6 +126,15 @@ TEST_F(MapCommandsTest, ATransferOffTheMapIsReportedInTilesAndByItsOwnLine) {
     TextMap(4, 3).Enter();
     Play(Script{Set(V(0), 1), Transfer(-1, 9, 2)});
     EXPECT_THAT(TakeErrors(), ElementsAre(testing::AllOf(HasSubstr("[X9 Y2]"), HasSubstr("[MapEv -1 Line 1]"))));
+}
+
+TEST_F(MapCommandsTest, ATallBodyNeedsTheHalfTileAboveToo) {
+    TextMap({"#@", ".."}).Enter();
+    for (const bool tall : {false, true}) {
+        basicGameData.tallBodies = tall;
+        Play(line::QueryPlace{V(0), 0, 1, true, static_cast<int32_t>(PlaceQuestion::BodyFits)});
+        EXPECT_EQ(ReadVariable(V(0)), !tall);
+    }
 }
 
 TEST_F(MapCommandsTest, QuestionsAreAnswered) {
