@@ -103,6 +103,7 @@ std::optional<FileBytes> ReadNamedSoundFile(SoundType type, const std::string& n
                      FormatBuiltinText(text::soundFileMayBeImage, fullName), FormatEventLocation());
     }
     return ReadSoundFile(type, name, [&] {
+        // Without the event: the name leads to the line that plays it.
         ShowErrorBox(GetBuiltinText(text::soundReadErrorTitle), FormatBuiltinText(text::soundFileIsMissing, fullName));
     });
 }
