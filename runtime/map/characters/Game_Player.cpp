@@ -11,7 +11,6 @@
 #include "Movement.h"
 #include "RouteRunner.h"
 #include "StartChecks.h"
-#include "WindowHold.h"
 
 Game_Player gamePlayer;
 
@@ -20,6 +19,17 @@ namespace {
 constexpr size_t rememberedSteps = 100;
 // A step of the followers' spacing counts as so many pixel moves.
 constexpr int pixelMovesPerStep = 3;
+
+// The player doesn't walk between two windows of a parallel event either. In the frame after the first, the event has
+// asked for the second already, or does so after the player's turn.
+bool IsHeldByWindow() {
+    const auto talks = [](const auto& event) {
+        return !event.interpreters.empty() && event.interpreters.front().Waits() == WaitKind::Window;
+    };
+    return screenState.windows.windowBusy ||
+           (gamePlayer.sawWindow &&
+            (std::ranges::any_of(gameMap.events, talks) || std::ranges::any_of(gameMap.parallelCommonEvents, talks)));
+}
 
 bool TakesInput() {
     const bool heldByTransition =
