@@ -8,6 +8,7 @@
 #include "Game_Variables.h"
 #include "MapQuestions.h"
 #include "Movement.h"
+#include "RouteRunner.h"
 
 namespace {
 
@@ -142,7 +143,9 @@ bool IsAnyRouteRunning() {
     return AnyCharacter([](const Game_Character& character) { return character.forcedRouteActive; });
 }
 
-// Their own routes stay parked until the next forced one has run through.
 void EndAllForcedRoutes() {
-    AnyCharacter([](Game_Character& character) { return character.forcedRouteActive = false; });
+    AnyCharacter([](Game_Character& character) {
+        EndForcedRoute(character);
+        return false;
+    });
 }

@@ -58,7 +58,7 @@ void ShowPage(Game_Event& event, const EventPage& page) {
     (event.forcedRouteActive ? event.savedRouteIndex : event.routeIndex) = 0;
     if (!event.forcedRouteActive) {
         event.waitCount = 0;
-        event.savedMoveRoute.steps.clear();  // the old page's, parked since a scene with a forced one was skipped
+        event.savedMoveRoute.steps.clear();  // older saves may have parked the old page's
     }
     // An event that is erased at once, and not by a fade, goes whatever its page.
     if (event.eraseDuration != 0) event.eraseCount = event.eraseDuration = Game_Event::notErasing;

@@ -42,12 +42,7 @@ void FinishRoute(Game_Character& character) {
         character.routeIndex = 0;  // the first step follows a frame later
         return;
     }
-    if (character.forcedRouteActive) {
-        character.forcedRouteActive = false;
-        character.moveRoute = character.savedMoveRoute;
-        character.routeIndex = character.savedRouteIndex;
-        character.savedMoveRoute.steps.clear();
-    }
+    EndForcedRoute(character);
     character.stopCount = 0;
 }
 
@@ -79,6 +74,15 @@ void ResolveOperands(MoveRouteData& route, const Game_Character& character) {
 }
 
 }  // namespace
+
+void EndForcedRoute(Game_Character& character) {
+    if (!character.forcedRouteActive) return;
+    character.forcedRouteActive = false;
+    character.moveRoute = character.savedMoveRoute;
+    character.routeIndex = character.savedRouteIndex;
+    character.waitCount = 0;
+    character.savedMoveRoute.steps.clear();
+}
 
 void RunMoveRoute(Game_Event& event) {
     if (!event.Jumping() && !event.UpdateMovingFlag()) RunSteps(event, Runner::Own);

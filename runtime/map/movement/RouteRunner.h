@@ -15,3 +15,5 @@ void RunForcedMoveRoute(Game_Character& character);
 
 // Parks the character's own route until this one has run through, and begins it at once.
 void ForceMoveRoute(Game_Character& character, MoveRouteData route);
+// Ends a forced route wherever it is, and gives the character its own one back.
+void EndForcedRoute(Game_Character& character);

@@ -53,20 +53,6 @@ TEST_F(EventTest, ANewPageBeginsItsRouteWithNothingLeftOfTheOldOne) {
     Play(Set(V(0), 1));
     StepFrames(5);
     EXPECT_EQ(At(Event(1)), (Cell{1, 2})) << "It doesn't wait for the old page";
-
-    // A skipped scene leaves the own route parked until the next forced one ends.
-    StartOver();
-    map.Page(1).route = script::Patrol({Go::MoveUp});
-    map.Enter();
-    mainInterpreter.Start(Script{script::StartWalk(1, {{Go::Wait, 600}}), script::line::WaitForAllRoutes{}}, {});
-    StepFrames(3);
-    mainInterpreter.abortRequested = true;
-    StepFrames();
-    Play(Set(V(0), 1));
-    Play(script::Walk(1, {Go::FaceDown}));
-    StepFrames(20);
-    EXPECT_EQ(At(Event(1)).y, 2) << "That isn't the old page's";
-    EXPECT_GT(At(Event(1)).x, 0);
 }
 
 TEST_F(EventTest, AnEventIsErasedThoughItsPageChangesInThatFrame) {

@@ -183,6 +183,24 @@ TEST_F(RoutesTest, AForcedRouteParksTheOwnOneWhichThenGoesOn) {
     EXPECT_FALSE(Event(1).forcedRouteActive);
 }
 
+TEST_F(RoutesTest, ASkippedSceneGivesTheOwnRouteBack) {
+    TextMap map({"1...", "....", "...@"});
+    map.Page(1).route = script::Patrol({Go::MoveRight, Go::MoveRight, Go::MoveLeft, Go::MoveLeft});
+    map.Enter();
+    StepFrames(1);
+    mainInterpreter.Start(script::Script{script::StartWalk(1, {Go::MoveDown, {Go::Wait, 600}, Go::MoveDown}),
+                                         script::line::WaitForAllRoutes{}},
+                          {});
+    StepFrames(20);
+    mainInterpreter.abortRequested = true;
+    std::vector<Cell> way{At(Event(1))};
+    for (int frame = 0; frame < 99 && way.size() < 6; ++frame) {
+        StepFrames();
+        if (At(Event(1)) != way.back()) way.push_back(At(Event(1)));
+    }
+    EXPECT_THAT(way, ElementsAre(Cell{1, 1}, Cell{2, 1}, Cell{1, 1}, Cell{0, 1}, Cell{1, 1}, Cell{2, 1}));
+}
+
 TEST_F(RoutesTest, AReplacedForcedRouteNeverBecomesTheOwnOne) {
     TextMap map({"1....@"});
     map.Page(1).route = script::Patrol({});
