@@ -83,7 +83,8 @@ void HastenScreenTone() {
     ScreenToneState& tone = gameSystem.tone;
     // What the old place had may last until the new one has set its own, or the light would flash up between the two.
     const bool isTakenOff = tone.target == ScreenColor{};
-    if (tone.length == CounterFor(0) && !isTakenOff) tone.origin = tone.target;
+    // Only the last step is left of a change at once, and also of one that a script has waited for.
+    if (tone.counter == 1 && !isTakenOff) tone.origin = tone.target;
 }
 
 void StartScreenFlash(const std::array<int, 3>& color, int frames) {

@@ -6,7 +6,7 @@
 
 // Changes the tone to `target`, -255 to 255 each, over so many frames.
 void StartScreenTone(const std::array<int, 3>& target, int frames);
-// For a new place: a change at once is seen from this frame on, and not from the next.
+// For a new place: a change at once, or the last step of one, is seen from this frame on, and not from the next.
 void HastenScreenTone();
 
 // Covers the screen with `color`, 0 to 255 each, and lets that fade over so many frames.

@@ -70,6 +70,18 @@ TEST_F(GameFrameTest, ANewMapFadesInFromTheFirstFrameOn) {
     EXPECT_GT(Green(), 100);
 }
 
+TEST_F(GameFrameTest, ANewMapStaysDarkAfterAFadeToBlack) {
+    for (const int frameRate : {60, 30, 20}) {
+        game.basic.frameRate = frameRate;
+        game.commonEvents.resize(1);
+        AddOpening({Tone(-255, -255, -255, 12, true), Transfer(1, 3, 3), Wait(9)});
+        WriteAndStart();
+        ASSERT_TRUE(FramesUntil([] { return gameMap.mapId == 1; }));
+        EXPECT_EQ(Green(), 0) << frameRate;
+        EndProgram();
+    }
+}
+
 TEST_F(GameFrameTest, NoLightFlashesUpBetweenTwoCaves) {
     const Script dark = Tone(-150, -150, -150, 0), light = Tone(0, 0, 0, 0);
     AddOpening({dark, Wait(5), light, Transfer(1, 3, 3), dark, Wait(5), light, Transfer(0, 3, 3)});
