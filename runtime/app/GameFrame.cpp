@@ -84,7 +84,9 @@ void ServeTransfer(bool pagesHaveRun) {
     if (!transfer.requested) return;
     runningEventPosition = transfer.asker;  // for the error boxes; others have run since
     if (transfer.direction != 0) gamePlayer.direction = transfer.direction;
+    screenState.playerArrives = true;
     if (!TransferMap(transfer.mapId, transfer.x, transfer.y, pagesHaveRun)) RequestStop(1);
+    screenState.playerArrives = false;
 }
 
 // Play time is the game's own: it doesn't pass while the program stands still.
@@ -126,6 +128,8 @@ bool GameGoesOn() { return screenState.sceneIndex == SceneIndex::Game && !IsGame
 void UpdateEventsAndMap() {
     const bool mapIsUpToDate = RunEvents();
     if (!GameGoesOn()) return;
+    // A page has saved the loaded game in the frame in which the player arrived, and nothing else was left of that.
+    if (std::exchange(screenState.playerArrives, false)) return ShowArrangedPlace();
     // Parallel pages have one turn in a frame. Before a transfer within the map they wait for it, so that what follows
     // the player is drawn in its place.
     const PendingTransfer& transfer = screenState.pendingTransfer;

@@ -40,6 +40,8 @@ struct Game_Map {
     void UpdateScroll();
     void UpdateScreenShake();
     void UpdateZoom();
+    // Carries out a scroll and a zoom that take no time, and otherwise come with the next update.
+    void FinishMovesAtOnce();
     // Lets every event choose its page, and prepares the parallel common events.
     void RefreshAllEvents();
     // Adds the parallel common events that aren't in the list yet.

@@ -92,6 +92,11 @@ void Game_Map::UpdateZoom() {
     zoomPercent = percent;
 }
 
+void Game_Map::FinishMovesAtOnce() {
+    if (scrollX.step == stepAtOnce || scrollY.step == stepAtOnce) UpdateScroll();
+    if (zoom.frames.left == 0) UpdateZoom();
+}
+
 void Game_Map::LimitEffects() {
     for (Scroll* scroll : {&scrollX, &scrollY}) {
         *scroll = {SignOf(scroll->sign), LimitRealPosition(scroll->remain), std::max(scroll->step, 1)};

@@ -3,6 +3,7 @@
 #include "Camera.h"
 #include "Game_Map.h"
 #include "Game_Player.h"
+#include "Game_Variables.h"
 #include "GraphicCache.h"
 #include "MapScene.h"
 #include "ScreenTone.h"
@@ -20,6 +21,16 @@ bool TransferMap(int mapId, int x, int y, bool pagesHaveRun) {
     gamePlayer.RefreshParty();
     CenterCameraOnPlayer();
     gameMap.UpdateGameMap(entersMap || !pagesHaveRun);  // the pages may place a follower or save the game
-    HastenScreenTone();
+    ShowArrangedPlace();
     return true;
+}
+
+void ShowArrangedPlace() {
+    const bool pagesMayChange = gameMap.refreshRequested || variablesChanged;
+    for (Game_Event& event : gameMap.events) {
+        if (pagesMayChange) event.RefreshLooks();
+        if (event.eraseDuration == 0) event.opacity = 0;  // its next frame takes it away
+    }
+    gameMap.FinishMovesAtOnce();
+    HastenScreenTone();
 }

@@ -20,7 +20,10 @@ void ScriptFields(SaveDataStream& stream, Game_SaveSnapshot& snapshot) {
     auto& [up, down, left, right, confirm] = snapshot.permissions;
     for (bool* allowed : {&up, &down, &left, &right, &confirm}) stream.Byte(*allowed);
     PendingTransfer& transfer = snapshot.transfer;
-    stream.Byte(transfer.requested);
+    int state = transfer.requested | snapshot.playerArrives << 1;  // older saves have only the first bit
+    stream.Byte(state);
+    transfer.requested = state & 1;
+    snapshot.playerArrives = state & 2;
     stream.Int32s(transfer.mapId, transfer.x, transfer.y, transfer.direction);
     stream.Require(transfer.direction == Direction::None || IsDirection(transfer.direction));
 }
@@ -108,6 +111,7 @@ void ResumeSnapshot(Game_SaveSnapshot snapshot) {
     mainInterpreter = std::move(snapshot.interpreter);
     inputState.allowed = snapshot.permissions;
     screenState.pendingTransfer = snapshot.transfer;
+    screenState.playerArrives = snapshot.playerArrives;
 
     FitToUpdatedGame(snapshot.measures);
     DropTransferToNowhere();

@@ -28,6 +28,7 @@ struct Game_SaveSnapshot {
     Game_Interpreter interpreter = mainInterpreter;
     Game_InputState::Permissions permissions = inputState.allowed;
     PendingTransfer transfer = screenState.pendingTransfer;  // a parallel event may save in the frame of one
+    bool playerArrives = screenState.playerArrives;
     MaskLog mask = GetMaskLog();
     std::optional<SavedMeasures> measures = SavedMeasures();
 };

@@ -53,6 +53,7 @@ struct Game_ScreenState {
 
     // The map.
     PendingTransfer pendingTransfer;
+    bool playerArrives = false;                                // a transfer is being carried out
     bool characterGraphicChanged = false;                      // a character's graphic was changed in this frame
     bool panoramaTextChanged = false, fogTextChanged = false;  // a script has written the layer's text
 

@@ -96,6 +96,36 @@ TEST_F(GameFrameTest, NoLightFlashesUpBetweenTwoCaves) {
     EXPECT_EQ(gameMap.mapId, 0);
 }
 
+// Also in the first frame of a game that the page has saved.
+TEST_F(GameFrameTest, WhatANewMapsPageArrangesIsSeenFromTheFirstFrameOn) {
+    const std::pair<const char*, Script> cases[] = {
+        {"the light", Tone(-150, -150, -150, 0)},
+        {"the view", line::Scroll{80, 40, Game_Map::scrollAtOnce}},
+        {"the zoom", Effect(MapEffectKind::Zoom, 128, 96, 150)},
+        {"who is there", Set(V(1), 1)},
+        {"who has gone", line::EraseEvent{0, 0}},
+    };
+    for (int x = 0; x < 20; x += 3) game.maps[1].Tile(0, x, x % 5) = 0;
+    for (const auto& [what, arranges] : cases) {
+        game.commonEvents.resize(1);
+        game.maps[1].events.clear();
+        AddEvent(1, 5, 2, StartType::ActionKey, {});
+        game.maps[1].events[0].pages[0].conditions = {{V(1), Comparison::Equal, 0}};
+        AddEvent(1, 1, 1, StartType::Parallel, {arranges, line::Save{1}, Wait(999)});
+        AddOpening({Wait(2), Transfer(1, 3, 3)});
+        WriteAndStart();
+        ASSERT_TRUE(FramesUntil([] { return gameMap.mapId == 1; }));
+        const TestPicture first = TakePicture();
+        ASSERT_TRUE(Frames(4));
+        const TestPicture arranged = TakePicture();
+        EXPECT_TRUE(first == arranged) << what;
+        RequestLoad(SaveSlotName(1));
+        ASSERT_TRUE(Frames(1));
+        EXPECT_TRUE(TakePicture() == arranged) << what << ", after a load";
+        EndProgram();
+    }
+}
+
 TEST_F(GameFrameTest, AKeptScreenIsThePresentOneAndIsNotTintedOrFilteredAgain) {
     AddOpening({Tone(-60, -30, 40, 0), line::ColorFilter{.hue = 90}, line::ColorFilter{.layer = 1, .brightness = -40},
                 line::BlurFilter{1, 2}, ShowShape(1, "<SQUARE>", 40, 30, {.x = 50, .y = 50}), Message(" ")});
