@@ -321,6 +321,16 @@ TEST_F(EventOrderTest, ThePlayerStandsFromAParallelEventsFirstWindowToItsLast) {
     }
 }
 
+TEST_F(EventOrderTest, NoPageGoesOnBehindATransferToAnotherMap) {
+    constexpr int before = 0, behind = 1, done = 2;
+    AddEvent(1, 1, 1, StartType::Parallel, {Add(V(before), 1), Transfer(0, 3, 3), Add(V(behind), 1)});
+    AddOpening({Transfer(1, 3, 3), Wait(9), Set(V(done), 1)});
+    WriteAndStart();
+    ASSERT_TRUE(FramesUntil([] { return ReadVariable(V(done)) == 1; }));
+    EXPECT_EQ(ReadVariable(V(before)), 1);
+    EXPECT_EQ(ReadVariable(V(behind)), 0);
+}
+
 TEST_F(EventOrderTest, ThePressThatLoadsAGameIsNoneForThatGame) {
     constexpr int saves = 0, blows = 1, hasSave = 2, key = 3;
     const Script wait = line::KeyInput{.target = V(key), .wait = 1, .confirm = 1};
