@@ -109,13 +109,31 @@ TEST_F(SoundStreamTest, OneThatLiesInTheRingWholeGoesOnWhereItStoppedInALoopToo)
 }
 
 TEST_F(SoundStreamTest, AStopAtTheLoopsEndLetsThePassFinish) {
-    const int sound = LoadStream(16000);
-    SetSoundHandleLoopPoint(2000, sound);
-    PlaySoundHandle(sound, SoundPlayType::Loop);
-    EXPECT_TRUE(Hears(Stretches({{0, 16000}, {2000, 3000}})));
+    const struct {
+        int length, loopPoint, stopAt;
+    } cases[] = {{16000, 2000, 3000}, {16000, 2000, 15990}, {16000, 0, 12000}, {900, 600, 700}, {900, 0, 100}};
+    for (const auto& [length, loopPoint, stopAt] : cases) {
+        const int sound = LoadStream(length);
+        if (loopPoint > 0) SetSoundHandleLoopPoint(loopPoint, sound);
+        for (int play = 0; play < 2; ++play) {
+            PlaySoundHandle(sound, SoundPlayType::Loop);
+            EXPECT_TRUE(Hears(Stretches({{0, length}, {loopPoint, stopAt}}))) << length;
+            StopSoundHandle(sound, true);
+            EXPECT_TRUE(Hears(Stretches({{stopAt, length}}, 9000))) << length;
+            EXPECT_EQ(CheckSoundHandlePlaying(sound), 0);
+        }
+        ReleaseHandle(sound);
+    }
+}
+
+TEST_F(SoundStreamTest, AStopAtTheLoopsEndGoesOnWithTheFileBehindIt) {
+    const int sound = LoadStream(1000);
+    EXPECT_EQ(AddEntry(sound, wave::File(wave::Ramp(2000, 4000)), repeatForever), 0);
+    EXPECT_EQ(AddEntry(sound, wave::File(wave::Ramp(5000, 6000))), 0);
+    PlaySoundHandle(sound, SoundPlayType::Once);
+    EXPECT_TRUE(Hears(Stretches({{0, 1000}, {2000, 4000}, {2000, 3000}})));
     StopSoundHandle(sound, true);
-    EXPECT_TRUE(Hears(Stretches({{3000, 16000}}, 200)));
-    EXPECT_EQ(CheckSoundHandlePlaying(sound), 0);
+    EXPECT_TRUE(Hears(Stretches({{3000, 4000}, {5000, 6000}}, 9000)));
 }
 
 TEST_F(SoundStreamTest, AChangedLoopHoldsAtOnce) {
@@ -248,6 +266,14 @@ TEST_F(SoundStreamTest, ALoopPointMakesAStreamOfANormalSound) {
     EXPECT_EQ(GetSoundHandlePan(sound), -10000);
     PlaySoundHandle(sound, SoundPlayType::Once, false);
     EXPECT_TRUE(Hears(Stretches({{4000, 9000}, {8000, 9000}, {8000, 9000}})));
+    ReleaseHandle(sound);
+
+    const int ended = LoadRamp(900);
+    PlaySoundHandle(ended, SoundPlayType::Once);
+    EXPECT_TRUE(Hears(Stretches({{0, 900}}, 100)));
+    SetSoundHandleLoopPoint(300, ended);
+    PlaySoundHandle(ended, SoundPlayType::Once, false);
+    EXPECT_TRUE(Hears(Stretches({{0, 900}, {300, 900}})));
 }
 
 }  // namespace

@@ -36,6 +36,7 @@ struct StreamRing {
 struct LoopJump {
     int64_t at = 0;  // counted like StreamFill::heard
     int64_t playPosition = 0;
+    size_t entry = 0;  // that it leaves
 };
 
 // What a stream has put into its ring. All of it counts bytes.

@@ -45,6 +45,18 @@ public:
         fill_.lead = wantedLead;
     }
 
+    // Writes what follows the loop in place of its next pass.
+    void LeaveLoop() {
+        if (fill_.jumps.empty()) return;
+        const LoopJump next = fill_.jumps.front();
+        fill_.jumps.clear();
+        fill_.end.reset();
+        fill_.lead = next.at - fill_.heard;
+        place_.entry = next.entry;
+        AdvanceStreamEntry();
+        Write(std::max<int64_t>(BytesOf(ring_.format, fromMemory.leastLead) - fill_.lead, 0));
+    }
+
 private:
     int64_t WriteOffset() const { return (fill_.cursor + fill_.lead) % ring_.size; }
     int64_t Written() const { return fill_.heard + fill_.lead; }
@@ -86,7 +98,7 @@ private:
         }
         const bool isRunningDry = fill_.lead < BytesOf(ring_.format, stepLength);
         if (fill_.jumps.size() >= (isRunningDry ? maxPendingJumps : 1)) return false;
-        fill_.jumps.push_back({.at = Written(), .playPosition = sample * blockAlign_});
+        fill_.jumps.push_back({.at = Written(), .playPosition = sample * blockAlign_, .entry = place_.entry});
         ReadFrom(entry, sample);
         return true;
     }
@@ -152,6 +164,11 @@ void RefillStreamSound(SoundHandle& sound) {
         return;
     }
     RingWriter(sound).Write(GetRefillSize(sound));
+}
+
+void EndStreamLoop(SoundHandle& sound) {
+    UpdateStreamPlayPosition(sound);
+    if (sound.stream->place.fill) RingWriter(sound).LeaveLoop();
 }
 
 std::optional<int64_t> MillisecondsUntilRefill(SoundHandle& sound) {

@@ -37,7 +37,8 @@ bool PrepareStreamSoundBuffer(SoundHandle& sound, SoundPlayType playType, bool f
     StopStreamSound(sound);
 
     // What follows the last sample in the ring was chosen by the former play type.
-    const bool endIsWrong = stream.playedThrough && HasLoopBit(playType) != HasLoopBit(stream.playType);
+    const bool endIsWrong =
+        stream.playedThrough && (stream.stopAtEnd || HasLoopBit(playType) != HasLoopBit(stream.playType));
     const bool mustGoBack = fromStart && (stream.place.playPosition != 0 || stream.playedThrough);
     if (mustGoBack) {
         stream.place = {};
@@ -113,6 +114,7 @@ int StopStreamSound(SoundHandle& sound, bool loopEndOnly) {
     if (loopEndOnly) {
         stream.stopAtEnd = true;
         if (stream.playType == SoundPlayType::Loop) stream.playType = SoundPlayType::Once;
+        EndStreamLoop(sound);
         return 0;
     }
     const int result = StopSoundBuffer(*ring);

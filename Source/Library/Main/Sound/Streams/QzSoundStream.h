@@ -36,6 +36,9 @@ void UpdateStreamPlayPosition(SoundHandle& sound);
 // Keeps the ring of a prepared stream filled, and stops and rewinds a stream whose end has been heard.
 void RefillStreamSound(SoundHandle& sound);
 
+// After `stopAtEnd` was set: takes back what the ring holds of the loop's next pass.
+void EndStreamLoop(SoundHandle& sound);
+
 // How long the refill may wait, at the speed at which the stream plays: until it would be a step late, or the end has
 // been heard. It may be below 0. Nothing for a stream that doesn't play.
 std::optional<int64_t> MillisecondsUntilRefill(SoundHandle& sound);

@@ -140,7 +140,9 @@ int ConvertSoundHandleToStream(SoundHandle& sound) {
     if (!entry || AddEntry(sound, std::move(*entry), false, -1) < 0) {
         return AddErrorLogTextUtf16(u"ストリームサウンドハンドルの作成に失敗しました\n");
     }
-    SetStreamSoundCurrentPosition(sound, GetSoundBufferPosition(sound.buffers[sound.currentBuffer]));
+    const int64_t position = GetSoundBufferPosition(sound.buffers[sound.currentBuffer]);
+    const bool hasEnded = position >= sound.samples->size;
+    SetStreamSoundCurrentPosition(sound, hasEnded ? 0 : position);
     ApplySoundSettings(sound, sound.stream->ring->buffer);
     sound.buffers.clear();
     sound.samples.reset();
