@@ -61,10 +61,10 @@ void StorePadCode(int key, int32_t code) {
 // The display origin runs on beyond the edge of a looping map.
 int PixelOnMap(const MapAxis& axis, int display) { return axis.OnFirstLap(display) / quartersPerPixel; }
 
-void StoreVolume(int& field, int32_t percent, SoundType track) {
+void StoreVolume(int& field, int32_t percent, SoundType type) {
     field = percent;
-    FollowPlayersVolume(track);
-    if (track == SoundType::Bgm) RefreshMovieVolumes();
+    FollowPlayersVolume(type);
+    if (type == SoundType::Bgm) RefreshMovieVolumes();
 }
 
 void StoreFontThickness(int32_t value) {
@@ -194,7 +194,7 @@ constexpr SystemVariable<int32_t> numbers[] = {
     {98, READ(soundManager.bgs.tempo), WRITE(SetTrackTempo(SoundType::Bgs, value))},
     {100, STORED_BY(bgmVolumePercent, StoreVolume, SoundType::Bgm)},
     {101, STORED_BY(bgsVolumePercent, StoreVolume, SoundType::Bgs)},
-    {102, STORED(seVolumePercent)},
+    {102, STORED_BY(seVolumePercent, StoreVolume, SoundType::Se)},
 
     // The program.
     {103, READ(PixelOnMap(gameMap.AxisX(), gameMap.displayX))},

@@ -26,6 +26,10 @@ std::vector<QueuedSoundEffect> TakeEffects(IsOver isOver) {
     return taken;
 }
 
+void ApplyVolume(const QueuedSoundEffect& effect) {
+    SetSoundVolume(effect.handle, std::max(ScaleBySetting(SoundType::Se, effect.volume), 1));
+}
+
 void StartDueEffects() {
     auto& queue = soundManager.seQueue;
     for (size_t next = 0; next < queue.size();) {
@@ -71,7 +75,8 @@ void QueueSoundEffect(int row, int delay, int channel) {
         const int rowHandle = FindRowHandle(type, row);
         effect.handle = channel == ownChannel ? rowHandle : qz::DuplicateSoundHandle(rowHandle);
         if (effect.handle <= 0) return;
-        SetSoundVolume(effect.handle, std::max(ScaleBySetting(type, RowPercent(type, row, SoundItem::Volume)), 1));
+        effect.volume = RowPercent(type, row, SoundItem::Volume);
+        ApplyVolume(effect);
         SetSoundTempo(effect.handle, FindLoadedSound(rowHandle).baseFrequency, RowNumber(type, row, SoundItem::Tempo));
     }
     soundManager.seQueue.push_back(effect);
@@ -86,6 +91,8 @@ void StopSoundEffects(int channel) {
         if (effect.channel != ownChannel) qz::DeleteGraphHandle(effect.handle);
     }
 }
+
+void RefreshEffectVolumes() { std::ranges::for_each(soundManager.seQueue, ApplyVolume); }
 
 void UpdateSoundEffects() {
     StartDueEffects();

@@ -60,6 +60,7 @@ struct QueuedSoundEffect {
     int handle = 0;
     int delay = 0;    // -1 once it has started
     int channel = 0;  // 0 plays the row's own handle, every other channel a duplicate
+    int volume = 0;   // the row's
     bool stopRequest = false;
 };
 
@@ -128,7 +129,7 @@ void RefreshTrackVolume(SoundType type);
 void SoftenVolumeOfMap(SoundType type);
 // Both refresh the track, except that a script which goes on setting the same volume lets a fade run.
 void SetTrackVolume(SoundType type, int volume);  // sets `rowVolume`
-void FollowPlayersVolume(SoundType type);         // after the setting was written
+void FollowPlayersVolume(SoundType type);         // after the setting was written; effects follow it too
 void SetTrackTempo(SoundType type, int tempo);    // 0 and less: 100
 
 // In milliseconds of the track's current sound; -1 when it has none.

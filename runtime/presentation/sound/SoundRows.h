@@ -64,6 +64,7 @@ struct TrackStart {
 void PlayTrack(SoundType type, int row, const TrackStart& start);
 void UpdateTrack(SoundType type);
 void QueueSoundEffect(int row, int delay, int channel);
+void RefreshEffectVolumes();  // after the player's setting was written
 void UpdateSoundEffects();
 void DropWaitingEffects();  // and stops at once those that a stop waits for
 

@@ -338,6 +338,7 @@ void SoftenVolumeOfMap(SoundType type) {
 }
 
 void FollowPlayersVolume(SoundType type) {
+    if (type == SoundType::Se) return RefreshEffectVolumes();
     RefreshUnlessRepeated(type, soundManager.Track(type).playersVolume, ScaleBySetting(type, 100));
 }
 

@@ -1,5 +1,6 @@
 #include <random>
 
+#include "InterpreterClients.h"
 #include "ScreenMetrics.h"
 #include "SoundManagerTest.h"
 
@@ -92,6 +93,8 @@ TEST_F(SoundEffectsTest, TakeVolumeAndTempoFromTheRowAndTheSetting) {
     ASSERT_EQ(soundManager.seQueue.size(), 1u);
     EXPECT_EQ(VolumeOf(soundManager.seQueue[0].handle), 100);
     EXPECT_EQ(qz::GetSoundHandleFrequency(soundManager.seQueue[0].handle), 12000);
+    WriteSystemVariable(102, 25);
+    EXPECT_EQ(VolumeOf(soundManager.seQueue[0].handle), 50) << "it follows the setting";
 }
 
 TEST_F(SoundEffectsTest, GoWhenTooManyAreLoadedUnlessTheyWaitOrPlay) {
