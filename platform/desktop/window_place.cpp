@@ -4,6 +4,7 @@
 #include "desktop.h"
 #include "failures.h"
 #include "modules.h"
+#include "presses.h"
 #include "real_place.h"
 #include "x_library.h"
 
@@ -221,6 +222,8 @@ void FollowPlace(HWND window) {
     const Uint64 now = SDL_GetTicks64();
     if (!hasNews && (!HasScreen() || now < window->lookedAt + betweenLooks)) return;
     window->lookedAt = now;
+    // A screen locker or a menu of the desktop swallows the release of a key when it takes the keyboard.
+    if (IsNoKeyDown(window->native)) ReleaseKeys();
     if (IsLost(window->native)) {
         PostMessageW(window, WM_CLOSE, 0, 0);  // nobody sees the program any more
         return;

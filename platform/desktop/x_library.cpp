@@ -1,5 +1,6 @@
 #include "x_library.h"
 
+#include <algorithm>
 #include <optional>
 #include <string_view>
 
@@ -36,6 +37,15 @@ void ShowNewSizeBlack(SDL_Window* native, bool black) {
 bool IsLost(SDL_Window* native) {
     SDL_SysWMinfo info;
     return IsUnderX(native, info) && !AttributesOf(native);
+}
+
+bool IsNoKeyDown(SDL_Window* native) {
+    static const auto query = FunctionOfX<decltype(XQueryKeymap)>("XQueryKeymap");
+    SDL_SysWMinfo info;
+    char keys[32];
+    if (!IsUnderX(native, info) || !query) return false;
+    query(info.info.x11.display, keys);
+    return std::ranges::count(keys, 0) == std::ssize(keys);
 }
 
 // SDL asks for full screen only when the window is there, so that it would first appear in a frame.
@@ -99,6 +109,7 @@ bool IsUnderX(SDL_Window* native, SDL_SysWMinfo& info) {
 void PassOverXErrors() {}
 void ShowNewSizeBlack(SDL_Window*, bool) {}
 bool IsLost(SDL_Window*) { return false; }
+bool IsNoKeyDown(SDL_Window*) { return false; }
 void ShowNative(SDL_Window* native) { SDL_ShowWindow(native); }
 void DestroyNative(SDL_Window* native) { SDL_DestroyWindow(native); }
 void ShowTitle(SDL_Window* native, const std::string& title) { SDL_SetWindowTitle(native, title.c_str()); }

@@ -25,6 +25,7 @@ void ShowNewSizeBlack(SDL_Window* native, bool black);
 // Whether another program has destroyed the window. SDL doesn't notice, and waits without end when it changes the frame
 // of such a window.
 bool IsLost(SDL_Window* native);
+bool IsNoKeyDown(SDL_Window* native);  // on the whole keyboard; false where the desktop doesn't tell
 
 // As the functions of SDL, which wait without end for the window to appear or to vanish. A lost one never does, and a
 // window manager that is just starting may miss that a window asks to be shown. One that hasn't appeared after some

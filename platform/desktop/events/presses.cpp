@@ -49,6 +49,10 @@ void ForgetWheelTurns() {
     for (PressReader* reader : Readers()) reader->wheel = 0;
 }
 
+void ReleaseKeys() {
+    for (int key = 0; key < firstMouseButton; ++key) Note(key, false);
+}
+
 void ReleaseAllPresses() {
     held.reset();
     for (PressReader* reader : Readers()) {

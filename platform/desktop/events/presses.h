@@ -20,6 +20,7 @@ void NoteKey(SDL_Scancode place, bool down);
 void NoteMouseButton(int sdlButton, bool down);
 void NoteWheel(int units);
 void ForgetWheelTurns();   // drops the turns that no reader took, made while the program wasn't active
+void ReleaseKeys();        // when the desktop says that none is down
 void ReleaseAllPresses();  // when the program loses the focus, and won't hear of their release
 
 // Reads the keys and buttons for one consumer. Each reader sees every press at least once, even one that was released
