@@ -1,5 +1,6 @@
 #include "ChoiceWindow.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <utility>
 
@@ -12,6 +13,7 @@
 #include "InputState.h"
 #include "Numbers.h"
 #include "QzGraphics.h"
+#include "QzWindow.h"
 #include "ScreenMetrics.h"
 #include "SoundManager.h"
 
@@ -45,12 +47,17 @@ void Decide(int result, int sound) {
     PlaySystemSound(sound);
 }
 
+// Of the program's window; 0 in full screen.
+double WindowScale() { return qz::IsWindowedMode() ? qz::GetWindowScale() : 0; }
+
 void OpenChoiceWindow() {
     WindowState& state = screenState.windows;
     choiceWindow.open = state.windowBusy = inputState.repeatsWait = true;
     choiceWindow.openingDelay = state.choiceFollows ? gameSystem.messages.openingDelay : delayWithoutMessage;
     choiceWindow.mouseX = inputState.mouseX;
     choiceWindow.mouseY = inputState.mouseY;
+    choiceWindow.windowScale = WindowScale();
+    choiceWindow.windowSettles = 0;
     if (gameSystem.choices.frameMode <= 1) choiceWindow.fadesIn = gameSystem.choices.frameMode == 1;
 
     choiceWindow.text.instant = true;
@@ -64,12 +71,18 @@ void OpenChoiceWindow() {
     CloseChoiceWindow();
 }
 
-// A mouse that lies still leaves the cursor to the keys.
+// A mouse that lies still leaves the cursor to the keys, also while the program's window changes its size under it.
+// Some desktops take a while for that.
 void FollowMouse() {
+    constexpr int longestChange = 60;  // in frames
     const int x = inputState.mouseX, y = inputState.mouseY;
+    const double windowScale = WindowScale();
+    const bool changes = std::exchange(choiceWindow.windowScale, windowScale) != windowScale;
+    choiceWindow.windowSettles = changes ? longestChange : std::max(choiceWindow.windowSettles - 1, 0);
     if (x == choiceWindow.mouseX && y == choiceWindow.mouseY && !inputState.leftClick) return;
     choiceWindow.mouseX = x;
     choiceWindow.mouseY = y;
+    if (choiceWindow.windowSettles > 0 && !inputState.leftClick) return;
     for (int index = 0, scale = ScreenScale(); index < ChoiceCount(); ++index) {
         if (!IsSelectable(index)) continue;
         const WindowBox box = choiceWindow.layout.CursorBox(choiceWindow.text.lines[index]);

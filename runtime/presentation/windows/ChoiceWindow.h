@@ -20,6 +20,8 @@ struct Game_ChoiceWindow {
     int cursorIndex = 0;
     int start = 0;                 // where the cursor began
     int mouseX = -1, mouseY = -1;  // where the mouse was when the choice began, or when it last moved the cursor
+    double windowScale = 0;        // of the program's window
+    int windowSettles = 0;         // frames in which that may still move under the mouse
     ChoiceLayout layout;
 
     NineSlice frame, cursor;

@@ -9,6 +9,7 @@
 #include "InterpreterClients.h"
 #include "MessageWindow.h"
 #include "QzSystem.h"
+#include "QzWindow.h"
 #include "ScreenMetrics.h"
 #include "ScriptMessage.h"
 #include "TextTest.h"
@@ -307,6 +308,12 @@ TEST_F(Windows, AMouseThatLiesStillLeavesTheCursorWhereAChoiceBegins) {
     EXPECT_EQ(choiceWindow.cursorIndex, 0);
     Step(MouseOn(1));
     EXPECT_EQ(choiceWindow.cursorIndex, 1);
+    qz::SetWindowScale(2);
+    for (int frame = 0; frame < 20; ++frame) Step(MouseOn(frame < 10 ? 2 : 0));
+    EXPECT_EQ(choiceWindow.cursorIndex, 1) << "the window is changing its size";
+    for (int frame = 0; frame < 60; ++frame) Step(MouseOn(0));
+    Step(MouseOn(2));
+    EXPECT_EQ(choiceWindow.cursorIndex, 2);
 }
 
 TEST_F(Windows, AChoiceFitsItsTextWheneverTheSizeOfTextsChanges) {
