@@ -15,8 +15,6 @@
 
 namespace {
 
-bool HasRoomAt(int x, int y) { return CheckTilePassable(x, y, Direction::None, gamePlayer.stepSize, gamePlayer.tall); }
-
 // What no script has changed is as in a new game.
 void Renew(auto& setting, auto initial, auto renewed) {
     if (setting == initial) setting = renewed;
@@ -89,10 +87,12 @@ void FindRoomForPlayer() {
     const auto nearestCell = [](const MapAxis& axis, int cell) { return std::clamp(cell, 0, axis.Cells() - 2); };
     Cell found{nearestCell(gameMap.AxisX(), from.x), nearestCell(gameMap.AxisY(), from.y)};
     int64_t shortest = std::numeric_limits<int64_t>::max();
-    for (int x = from.x & 1; x < gameMap.AxisX().Cells(); x += 2) {
-        for (int y = from.y & 1; y < gameMap.AxisY().Cells(); y += 2) {
+    // By whole steps it would never arrive on an event from between two tiles.
+    const int halfTile = basicGameData.wholeTileSteps && gamePlayer.stepSize == 2 ? 0 : 1;
+    for (int x = from.x & halfTile; x < gameMap.AxisX().Cells(); x += 2) {
+        for (int y = from.y & halfTile; y < gameMap.AxisY().Cells(); y += 2) {
             const int64_t across = x - from.x, down = y - from.y, distance = across * across + down * down;
-            if (distance >= shortest || !HasRoomAt(x, y)) continue;
+            if (distance >= shortest || !HasRoomAt(gamePlayer, x, y)) continue;
             found = {x, y};
             shortest = distance;
         }
@@ -120,7 +120,7 @@ int32_t SavedMeasures::EditionOfMap() {
     return checksum;
 }
 
-bool SavedMeasures::PlayerHasRoom() { return HasRoomAt(gamePlayer.x, gamePlayer.y); }
+bool SavedMeasures::PlayerHasRoom() { return HasRoomAt(gamePlayer, gamePlayer.x, gamePlayer.y); }
 
 void Fields(SaveDataStream& stream, SavedMeasures& measures) {
     ScreenMetrics& screen = measures.screen;
@@ -148,7 +148,10 @@ void FitToUpdatedGame(const std::optional<SavedMeasures>& ofSave) {
     // Tiles that a script had set may be missing in the same map, and the script may be about to set them again.
     const bool otherMap = saved.mapEdition != now.mapEdition;
     const bool isWalledIn = saved.playerHadRoom && !SavedMeasures::PlayerHasRoom();
-    const bool isLost = !IsOnMap(gamePlayer) || (isWalledIn && (otherMap || gameSystem.tilesNotSaved == 0));
+    const bool stepsHaveGrown = now.wholeTileSteps && !saved.wholeTileSteps && gamePlayer.stepSize == 2;
+    const bool isBetweenTiles = stepsHaveGrown && ((gamePlayer.x | gamePlayer.y) & 1) != 0;
+    const bool isLost =
+        !IsOnMap(gamePlayer) || isBetweenTiles || (isWalledIn && (otherMap || gameSystem.tilesNotSaved == 0));
     if (isLost) FindRoomForPlayer();
 
     const bool otherScreen = saved.screen.width != now.screen.width || saved.screen.height != now.screen.height;

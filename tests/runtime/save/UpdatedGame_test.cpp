@@ -108,6 +108,25 @@ TEST_F(UpdatedGameTest, ThePlayerIsSeenAndWalksOnWhateverHasChangedItsSize) {
     }
 }
 
+// It was saved half a tile right of and below (10, 10), where there is a wall.
+TEST_F(UpdatedGameTest, ThePlayerWalksOnWithANewBodyAndOtherSteps) {
+    constexpr int arrivals = 0;
+    game.basic.characterDirections = game.basic.moveDirections = 4;
+    for (int x = 0; x < 20; ++x) game.maps[0].Tile(0, x, 10) = wall;
+    for (int x = 0; x < 10; ++x) AddEvent(0, x, 11, StartType::PlayerTouch, Add(V(arrivals), 1));
+    for (MapEventData& event : game.maps[0].events) event.pages[0].route.options |= MoveRouteData::Through;
+    const GameData old = game;
+    for (bool BasicGameData::*setting : {&BasicGameData::tallBodies, &BasicGameData::wholeTileSteps}) {
+        game = old;
+        AddOpening({line::Transfer{.x = 21, .y = 21, .halfTiles = 1}, Wait(2), line::Save{.file = name}});
+        Update([&] { game.basic.*setting = true; });
+        ASSERT_TRUE(Frames(3) && Hold(SDL_SCANCODE_LEFT, 60));
+        EXPECT_GT(ReadVariable(V(arrivals)), 1);
+        EndProgram();
+        std::filesystem::remove(name);
+    }
+}
+
 TEST_F(UpdatedGameTest, WhatNoScriptHasChangedIsAsInTheNewVersion) {
     game.basic = {
         .title = game.basic.title, .version = dataVersion::choiceMargins - 1, .screenWidth = 320, .screenHeight = 240};
