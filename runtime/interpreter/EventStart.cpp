@@ -48,6 +48,7 @@ bool CheckPageConditions(const EventPage& page, int32_t eventId) {
 void StartPendingEvent(Game_Interpreter& interpreter) {
     RefreshPagesIfRequested();
     CloseAbandonedWindows();  // a page that changes takes its interpreter with it
+    if (interpreter.Waits() == WaitKind::Window) CancelAbandonedTransition();  // the player must see what is asked
     if (!interpreter.IsIdle()) return;
     for (int32_t index = 0; index < std::ssize(commonEvents); ++index) {
         const bool autorun = commonEvents[index].trigger == CommonEventTrigger::Autorun;

@@ -230,6 +230,7 @@ TEST_F(GameFrameTest, APreparedTransitionEndsWithTheScriptThatWasToStartIt) {
         {"it has come to its end", prepare, {Wait(40), start}, true},
         {"another event goes on", {prepare, Wait(999)}, {abort, Set(V(2), 1), Wait(999)}, true, {Wait(20), start}},
         {"another event talks", {prepare, Wait(999)}, {abort, Set(V(2), 1), Wait(999)}, false, Message("Lost!")},
+        {"another event has been talking", Message("Wait!"), {prepare, Set(V(1), 1), Wait(999)}, false},
         {"another event asks", {prepare, Wait(999)}, {abort, Set(V(2), 1), Wait(999)}, false, WaitForKey(V(3))},
         {"who aborts it goes on", {prepare, Wait(999)}, {abort, Wait(1), start}, true},
         {"who aborts it has prepared anew",
