@@ -44,6 +44,15 @@ void SettleAfterReset() {
     LoadMessageWindowImage();
 }
 
+// For the events that run before the windows open anew in a loaded game. Those that show a backdrop must see no gap.
+void TellThatWindowsAreOpen() {
+    WindowState& windows = screenState.windows;
+    windows.message.open = !windows.message.text.empty();
+    if (!windows.message.open && !windows.choice.text.empty()) {
+        windows.choice.currentIndex = gameSystem.choices.nextStart;
+    }
+}
+
 // True when it has brought the map up to date too, in a game that was saved amid that.
 bool RunEvents() {
     StartPendingEvent(mainInterpreter);
@@ -59,7 +68,9 @@ bool RunEvents() {
         // parallel event saved, and mustn't go on before a transfer that it has asked for. One at its first line had
         // only just been started, for the next frame.
         const bool hasSaved = mainInterpreter.Waits() == WaitKind::None && mainInterpreter.position.line > 0;
-        if (hasSaved) RunInterpreter(mainInterpreter);
+        const bool hadWindow = mainInterpreter.HadWindow();
+        if (hasSaved || hadWindow) RunInterpreter(mainInterpreter);
+        if (hadWindow) TellThatWindowsAreOpen();
         // Whatever comes before a parallel event that saved it has had its turn as well.
         if (GameGoesOn() && gameMap.ResumeUpdate()) return true;
         const auto& commonEvents = gameMap.parallelCommonEvents;

@@ -12,6 +12,17 @@
 #include "RouteRunner.h"
 #include "Transition.h"
 
+namespace {
+
+// A backdrop that follows system variable 12 or 20 would stand, empty, in the first frame of the next scene.
+void TellThatWindowsHaveClosed() {
+    WindowState& windows = screenState.windows;
+    if (windows.message.text.empty()) windows.message.open = false;
+    if (windows.choice.text.empty()) windows.choice.currentIndex = -1;
+}
+
+}  // namespace
+
 void ExecPlaceCharacterCommand(Game_Interpreter&, const PlaceCharacterArguments& place) {
     Game_Character* character = NamedCharacter(place.character);
     if (!character) return;
@@ -46,6 +57,7 @@ void ExecTransferCommand(Game_Interpreter& interpreter, const TransferArguments&
                                    .y = ClampToInt(transfer.y * cells),
                                    .direction = IsDirection(transfer.direction) ? transfer.direction : Direction::None,
                                    .asker = runningEventPosition};
+    TellThatWindowsHaveClosed();
     StartTransferTransition(static_cast<TransferTransition>(std::clamp(transfer.transition, 0, 2)));
     // A parallel page ends with its map. In its first run it has come too late for this frame's transfers.
     const bool leavesNextFrame = screenState.playerArrives && screenState.pendingTransfer.mapId != gameMap.mapId;

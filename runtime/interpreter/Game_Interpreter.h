@@ -69,6 +69,8 @@ struct Game_Interpreter : RunningList {
     WaitKind Waits() const { return wait_; }
     // In a loaded game: whether this was the one that saved it. Its frame isn't over yet.
     bool HasSavedTheGame() const { return !IsIdle() && wait_ == WaitKind::None && waitValue_ == savedTheGame; }
+    // Or whether it waited for a window then, and begins with that line again.
+    bool HadWindow() const { return !IsIdle() && wait_ == WaitKind::None && waitValue_ == position.line; }
 
 private:
     friend void RunInterpreter(Game_Interpreter& interpreter);

@@ -332,6 +332,24 @@ TEST_F(EventOrderTest, NoPageGoesOnBehindATransferToAnotherMap) {
     EXPECT_EQ(ReadVariable(V(behind)), 0);
 }
 
+TEST_F(EventOrderTest, NoBackdropOfAWindowStandsInTheNextScene) {
+    const Script square = ShowShape(1, "<SQUARE>", 9, 9, {});
+    const Script backdrop = If(Sys(12), Is::Equal, 1, square, If(Sys(20), Is::Equal, 0, square, ErasePictures(1)));
+    const auto isShown = [] { return GetPictureInfo(1, 9) == 1; };
+    for (const Script& window : {Script(Message("Go on!")), Choice({"Go on"}, {})}) {
+        game.commonEvents.resize(1);
+        AddOpening({window, Transfer(1, 3, 3)});
+        game.commonEvents.push_back({"Backdrop", CommonEventTrigger::AlwaysParallel, {}, backdrop});
+        WriteAndStart();
+        ASSERT_TRUE(FramesUntil(isShown) && Frames(20));
+        SetKey(SDL_SCANCODE_RETURN, true);
+        ASSERT_TRUE(FramesUntil([] { return gameMap.mapId == 1; }));
+        EXPECT_FALSE(isShown());
+        SetKey(SDL_SCANCODE_RETURN, false);
+        EndProgram();
+    }
+}
+
 TEST_F(EventOrderTest, ThePressThatLoadsAGameIsNoneForThatGame) {
     constexpr int saves = 0, blows = 1, hasSave = 2, key = 3;
     const Script wait = line::KeyInput{.target = V(key), .wait = 1, .confirm = 1};

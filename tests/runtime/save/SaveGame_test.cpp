@@ -221,4 +221,24 @@ TEST_F(LoadedGameTest, AnOpenChoiceBeginsAgainOnItsLine) {
     EXPECT_EQ(ReadVariable(Sys(20)), 0) << "only the first choice was to begin elsewhere";
 }
 
+// Many games draw the backdrops of their windows with pictures.
+TEST_F(LoadedGameTest, EventsFindAWindowOpenThatWasOpen) {
+    const std::pair<Script, Script> cases[] = {
+        {Message("Hello"), If(Sys(12), Is::Equal, 0, Add(V(0), 1))},
+        {Choice({"A", "B"}, {}), If(Sys(20), Is::Equal, -1, Add(V(0), 1))},
+    };
+    for (const auto& [window, countsFramesWithout] : cases) {
+        game.commonEvents.resize(1);
+        game.commonEvents.push_back({"HUD", CommonEventTrigger::AlwaysParallel, {}, countsFramesWithout});
+        AddOpening(window);
+        WriteAndStart();
+        ASSERT_TRUE(Frames(20) && SaveGame("Now.sav") && Frames(1));
+        const int framesWithout = ReadVariable(V(0));
+        RequestLoad("Now.sav");
+        ASSERT_TRUE(Frames(20));
+        EXPECT_EQ(ReadVariable(V(0)), framesWithout);
+        EndProgram();
+    }
+}
+
 }  // namespace
