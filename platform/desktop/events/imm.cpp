@@ -68,9 +68,35 @@ LONG CopyOut(const Range& values, void* buffer, DWORD size) {
 
 }  // namespace
 
+// What a composition ended as, when a key that types has ended it, as with Korean. SDL tells of the key's own character
+// first, and some input methods send the text a moment later.
+static std::u16string TakeFinishedText() {
+    constexpr int longestWait = 30;  // in milliseconds
+    for (int waited = 0; waited < longestWait; ++waited) {
+        SDL_Event next;
+        SDL_PumpEvents();
+        const bool any = SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_TEXTINPUT, SDL_TEXTINPUT) == 1;
+        if (any && !(next.text.text[0] & 0x80)) break;
+        if (any && SDL_PeepEvents(&next, 1, SDL_GETEVENT, SDL_TEXTINPUT, SDL_TEXTINPUT) == 1) {
+            return Utf8ToUtf16(next.text.text);
+        }
+        SDL_Delay(1);
+    }
+    return {};
+}
+
 void TakeText(HWND window, const char* text) {
     const std::u16string units = Utf8ToUtf16(text);
-    if (ime.IsInUse()) return QueueStep(window, {.result = units});
+    if (ime.IsInUse()) {
+        const bool composing = !(ime.steps.empty() ? ime.composition : ime.steps.back()).text.empty();
+        const bool isPlainKey = units.size() == 1 && units[0] < 0x80;
+        if (composing && isPlainKey) {
+            if (const std::u16string finished = TakeFinishedText(); !finished.empty()) {
+                QueueStep(window, {.result = finished});
+            }
+        }
+        return QueueStep(window, {.result = units});
+    }
     for (const char16_t unit : units) PostMessageW(window, WM_CHAR, unit, 0);
 }
 

@@ -52,6 +52,16 @@ TEST_F(ImeTest, ComposesConvertsAndCommitsInTheOrderOfTheKeys) {
     EXPECT_EQ(GetKeyInputStatus(field), keyInputStatus::finished);
 }
 
+TEST_F(ImeTest, ACharacterThatEndsASyllableStandsBehindIt) {
+    player::Compose("녕", 1);
+    NextFrame();
+    player::Type("1");
+    player::Type("녕");
+    player::Compose("", 0);
+    NextFrame();
+    EXPECT_EQ(Text(), "녕1");
+}
+
 TEST_F(ImeTest, ACompositionThatIsLeftBehindBlocksNoKeys) {
     const std::function<void()> waysOut[] = {
         [&] { ActivateKeyInputHandle(-1); },
