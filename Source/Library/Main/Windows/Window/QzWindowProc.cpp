@@ -44,7 +44,8 @@ constexpr char16_t textFieldControls[] = {editCode::selectAll, editCode::copy,  
                                           editCode::tab,       editCode::enter, editCode::del,
                                           editCode::paste,     editCode::cut,   editCode::escape};
 
-// Newer systems send some characters twice within these milliseconds; the second one is dropped.
+// Newer systems send some characters twice within these milliseconds; the second one is dropped. So is every other
+// repeat of a held key on a desktop that repeats it faster.
 constexpr int keyEcho = 40, characterEcho = 39;
 
 bool IsRepeated(int character, int milliseconds) {
