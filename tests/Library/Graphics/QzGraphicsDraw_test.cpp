@@ -146,6 +146,21 @@ TEST(GraphicsDraw, TilesLeaveNoGaps) {
     }
 }
 
+TEST(GraphicsDraw, ABlackPictureOfTheScreenHasNoHoles) {
+    const SoftwareScreen screen(64, 48);
+    const int own = CreateRenderTargetGraph(16, 16, false), copy = MakeEmptyGraph(16, 16);
+    for (const int target : {own, backScreen}) {
+        SelectDrawTarget(target);
+        DrawRectangle(0, 0, 16, 16, 0, true);
+    }
+    CaptureDrawTargetToGraph(0, 0, 16, 16, copy);
+    for (const int graph : {own, copy}) {
+        DrawRectangle(0, 0, 64, 48, 0xFFFFFF, true);
+        DrawGraphAt(8, 8, graph, true);
+        EXPECT_EQ(CountDrawnPixels(), 64 * 48 - 16 * 16) << graph;
+    }
+}
+
 // A graph that begins to turn must not jump.
 TEST(GraphicsDraw, TurnedGraphsStayInPlace) {
     const SoftwareScreen screen(64, 48);

@@ -34,6 +34,7 @@ int SoftwareBackEnd::CreateGraphImage(GraphSource& source) {
         return AddErrorLogTextUtf16(format.isBlendImage ? u"ブレンド画像用メモリイメージの作成に失敗しました\n"
                                                         : u"メモリイメージの作成に失敗しました\n");
     }
+    if (!format.hasAlpha) source.image.base->usesTransparentColor = false;  // until a picture with one is loaded
     MemImgFill(source.image, nullptr, 0);
     return 0;
 }
