@@ -76,6 +76,18 @@ TEST_P(MaskScreenTest, NestedDrawsCountOnce) {
     EXPECT_EQ(softwareScreens.back.Row(1)[2 * softwareScreens.back.base->format->bytesPerPixel], 1);
 }
 
+TEST_P(MaskScreenTest, MayBeClosedWithinADraw) {
+    for (const bool everywhere : {true, false}) {
+        SetupMaskScreen();
+        if (everywhere) ClearMaskScreen(true);
+        PutMaskOnMaskScreen(0, 0, MakeMask(1, 1, {1}), MaskCombination::Copy);
+        BeginMaskedDraw({0, 0, 8, 4});
+        CloseMaskScreen();
+        EndMaskedDraw();
+        EXPECT_EQ(Draw({1, 1, 7, 3}), "........\n.######.\n.######.\n........\n") << everywhere;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(ColorTypes, MaskScreenTest, ::testing::Values(MemImgColorType::RGB16, MemImgColorType::RGB32));
 
 using MaskBytesTest = MaskScreenTest;
