@@ -268,7 +268,9 @@ TEST_F(TextTest, IsDrawnInEveryFormFromATexture) {
         {{.vertical = true, .scaled = true, .scaleX = 2}, "0,0 on 36,9 to 22,16 within 21,8 to 37,17"},
         {{.wholePixels = false, .rotated = true}, "0,0 on 19,10 to 26,17"},
         {{.scaleX = 2, .rotated = true, .centerX = 1, .angle = quarter}, "0,0 on 20,6 to 13,20"},
-        {{.vertical = true, .rotated = true}, "0,0 on 20,9 to 13,16"},
+        {{.wholePixels = false, .vertical = true, .rotated = true}, "0,0 on 28,9 to 21,16"},
+        {{.vertical = true, .scaled = true, .scaleX = 2, .rotated = true, .centerX = 3, .centerY = 2},
+         "0,0 on 30,7 to 16,14"},
     };
     const TextCharacter text[] = {{'L'}};
     textDrawPart = TextDrawPart::Body;

@@ -116,8 +116,10 @@ private:
     Corners RotatedCorners() const {
         const auto turn = SinCosFloat(static_cast<float>(place_.angle + (place_.vertical ? std::numbers::pi / 2 : 0)));
         const double along = place_.ScaleAlong(), across = place_.ScaleAcross();
-        const double left = placed_.pen + (glyph_.x - ring_ - place_.centerX) * along;
-        const double top = placed_.line + (glyph_.y - ring_ - place_.centerY) * across;
+        const double centerAlong = place_.vertical ? place_.centerY : place_.centerX;
+        const double centerAcross = place_.vertical ? placed_.font->height - place_.centerX : place_.centerY;
+        const double left = placed_.pen + (glyph_.x - ring_ - centerAlong) * along;
+        const double top = placed_.line + (glyph_.y - ring_ - centerAcross) * across;
         const double right = left + width_ * along, bottom = top + height_ * across;
         const double shift = place_.wholePixels ? toPixelCenter_ : 0;
         const auto corner = [&](double x, double y) {
