@@ -316,6 +316,7 @@ TEST_P(ModelDraw, OneCastsAShadowOnAnother) {
         modelSettings.doublePrecision = modelSettings.perPixelLighting = second;
         ASSERT_EQ(BeginShadowMapDraw(map), 0);
         plate.Defer();
+        wall.Defer();  // on which its own shadow mustn't fall
         EndShadowMapDraw();
         ClearDrawTarget();
         wall.Draw();

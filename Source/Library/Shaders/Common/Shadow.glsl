@@ -5,7 +5,11 @@ uniform sampler2D t8, t9, t10;
 
 // `place` is the point in the map's clip space. An empty slot begins its shadows a whole depth behind, so it has none.
 vec3 Unshaded(sampler2D map, int slot, vec3 place) {
-    float stored = textureLod(map, place.xy * vec2(0.5, -0.5) + 0.5, 0.0).r;
+    vec2 texel = place.xy * vec2(0.5, -0.5) + 0.5;
+#if DIRECT3D == 9
+    texel += 0.5 / vec2(textureSize(map, 0));  // each holds the depth at its top left corner
+#endif
+    float stored = textureLod(map, texel, 0.0).r;
     vec2 depths = GetShadowDepths(slot);
     float behind = clamp(place.z, 0.0, 1.0) - depths.x - stored;
     float shade = max(abs(place.x), abs(place.y)) > 1.0 ? 0.0 : clamp(behind / max(depths.y, 1e-7), 0.0, 1.0);
