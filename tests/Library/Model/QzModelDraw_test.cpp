@@ -336,13 +336,17 @@ TEST_P(ModelDraw, TakesTheProgramsShadersAndTextures) {
     const int pixels = create(ShaderKind::Pixel,
                               "// pixel Own\nuniform sampler2D t12;\n"
                               "void main() { oColor0 = texture(t12, vec2(0.5)); }");
-    UseVertexShader(create(ShaderKind::Vertex,
-                           "// vertex Own\nin vec4 POSITION0;\n"
-                           "void main() { gl_Position = vec4(POSITION0.xy / 16.0 - 0.5, 0.5, 1.0); }"));
     UsePixelShader(pixels);
     BindShaderTexture(12, MakeGraph(2, 2, green));
     modelSettings.useUserShaders = true;
     const TestModel test;
+    test.Draw();
+    EXPECT_EQ(PixelAt(16, 16), green) << "with the library's vertex shader";
+
+    ClearDrawTarget();
+    UseVertexShader(create(ShaderKind::Vertex,
+                           "// vertex Own\nin vec4 POSITION0;\n"
+                           "void main() { gl_Position = vec4(POSITION0.xy / 16.0 - 0.5, 0.5, 1.0); }"));
     test.Draw();
     EXPECT_EQ(PixelAt(48, 36), green);
     EXPECT_EQ(PixelAt(16, 16), black);

@@ -81,7 +81,6 @@ D3D11ModelScene ReadScene(int weightSets, bool outline) {
     return scene;
 }
 
-// A stage for which the program has none keeps what is bound.
 bool BindUserShaders() {
     return (drawState.vertexShader <= 0 || D3D11State_SetVertexShaderHandle(drawState.vertexShader) == 0) &&
            (drawState.geometryShader <= 0 || D3D11State_SetGeometryShaderHandle(drawState.geometryShader) == 0) &&
@@ -149,10 +148,14 @@ bool ModelD3D11_SetupShaders(const ModelMaterial& material, int weightSets, bool
     D3D11State_SetAlphaTestRef(material.testsAlpha ? material.alphaReference : -1);
     D3D11State_SetAlphaTestFunc(material.testsAlpha ? material.alphaFunction : comparison::greater);
 
-    const bool usersAreBound = modelSettings.useUserShaders && BindUserShaders();
-    if (!usersAreBound && !BindShaders(ModelD3D11_FindShaderSlots(material, ReadScene(weightSets, outline)))) {
-        return false;
-    }
+    const auto bindOwn = [&] {
+        return BindShaders(ModelD3D11_FindShaderSlots(material, ReadScene(weightSets, outline)));
+    };
+    // A program may have only one of the two. Without any, its models keep what is bound.
+    const bool users = modelSettings.useUserShaders;
+    const bool lacksOne = (drawState.vertexShader > 0) != (drawState.pixelShader > 0);
+    if ((!users || lacksOne) && !bindOwn()) return false;
+    if (users && !BindUserShaders() && !bindOwn()) return false;
     const bool bump = material.base->HasBump();
     D3D11State_SetInputLayout(
         D3D11_CreateModelInputLayout(bump, weightSets, d3d11ModelShaders, FindSpecialVertices(weightSets, bump)));
