@@ -379,7 +379,7 @@ TEST_P(ModelDraw, AMovieTextureShowsItsFrame) {
 }
 
 TEST_P(ModelDraw, APendingModelIsDrawnOnceBeforeAnythingChanges) {
-    const int target = CreateRenderTargetGraph(8, 8, false);
+    const int target = CreateRenderTargetGraph(8, 8, false), map = MakeShadowMap(8, 8);
     const auto dot = [] { DrawRectangle(10, 30, 11, 31, PackScreenColor(1, 2, 3), true); };
     const std::function<void(const TestModel&)> changes[] = {
         [](auto&) {
@@ -395,6 +395,12 @@ TEST_P(ModelDraw, APendingModelIsDrawnOnceBeforeAnythingChanges) {
         },
         [](auto&) { RemoveAllLightHandles(); },
         [](auto&) { BindShaderTexture(3, GetWhiteGraph()); },
+        [&](auto&) {
+            SetShadowMapArea(map, {}, {1, 1, 1});
+        },
+        [&](auto&) {
+            StoreShadowMapLightDirection(map, {0, 0, 1});
+        },
         [](auto& test) { ReleaseModelBaseVertexBuffers(test.base.handle); },
         [&](auto&) { SelectDrawTarget(target); },
         [](auto& test) { DeleteGraphHandle(test.base.textures[0].picture.graph); },

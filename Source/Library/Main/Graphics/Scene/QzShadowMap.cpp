@@ -80,6 +80,7 @@ int MakeShadowMap(int width, int height, bool floatDepths, int depthBits) {
 int SetShadowMapArea(int shadowMap, const Vector& minimum, const Vector& maximum) {
     ShadowMapRecord* map = LookupShadowMap(shadowMap);
     if (!map) return -1;
+    backEnd->FlushDrawBatch();
     map->areaMinimum = minimum;
     map->areaMaximum = maximum;
     return RefreshMatrices(*map);
@@ -88,6 +89,7 @@ int SetShadowMapArea(int shadowMap, const Vector& minimum, const Vector& maximum
 int StoreShadowMapLightDirection(int shadowMap, const Vector& direction) {
     ShadowMapRecord* map = LookupShadowMap(shadowMap);
     if (!map || !(Dot(direction, direction) > 0)) return -1;
+    backEnd->FlushDrawBatch();
     map->direction = NormalizeVector(direction);
     return RefreshMatrices(*map);
 }
