@@ -492,6 +492,17 @@ TEST_P(ModelDraw, TheDrawsAfterItAreAsWithoutIt) {
     EXPECT_TRUE(drawScene(true) == without);
 }
 
+TEST_P(ModelDraw, ABiasOfItsDepthLiftsItOrHidesIt) {
+    const TestModel wall({.meshes = {{{{0, 0, 64, 48}}}}}), behind({.meshes = {{{{.z = 0.01f}}}}}),
+        before({.meshes = {{{{32, 8, 48, 24, -0.01f}}}}});
+    for (const TestModel* test : {&behind, &before}) ColorsOf(test->model).diffuse = {1, 0, 0, 1};
+    behind.model.depth.bias = -100;
+    before.model.depth.bias = 100;
+    for (const TestModel* test : {&wall, &behind, &before}) test->Draw();
+    EXPECT_TRUE(IsNear(PixelAt(16, 16), 0xFF930000));
+    EXPECT_TRUE(IsNear(PixelAt(40, 16), litWhite));
+}
+
 TEST_P(ModelDraw, MultipliedAlphaBlendsAlikeAndAnAddColorIsItsOwn) {
     if (!HasShaders()) GTEST_SKIP() << "the fixed pipeline does neither";
     const TestModel test;

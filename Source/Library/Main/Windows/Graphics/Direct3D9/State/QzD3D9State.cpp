@@ -119,7 +119,11 @@ int D3D9State_SetSpecular(bool on) { return D3D9State_SetRenderState(D3DRS_SPECU
 int D3D9State_SetDepthEnable(bool on) { return D3D9State_SetRenderState(D3DRS_ZENABLE, on); }
 int D3D9State_SetDepthWrite(bool on) { return D3D9State_SetRenderState(D3DRS_ZWRITEENABLE, on); }
 int D3D9State_SetDepthFunc(int function) { return D3D9State_SetRenderState(D3DRS_ZFUNC, function); }
-int D3D9State_SetDepthBias(int bits) { return D3D9State_SetRenderState(D3DRS_DEPTHBIAS, bits); }
+
+int D3D9State_SetDepthBias(int steps) {
+    constexpr float stepsOfScreen = 1 << 16;
+    return D3D9State_SetRenderState(D3DRS_DEPTHBIAS, std::bit_cast<DWORD>(steps / stepsOfScreen));
+}
 
 int D3D9State_SetDrawMode(SamplingFilter filter) {
     if (cache.drawMode == filter) return 0;

@@ -57,7 +57,7 @@ int D3D9State_SetSpecular(bool on);
 int D3D9State_SetDepthEnable(bool on);
 int D3D9State_SetDepthWrite(bool on);
 int D3D9State_SetDepthFunc(int function);
-int D3D9State_SetDepthBias(int bits);  // the bit pattern of a float
+int D3D9State_SetDepthBias(int steps);  // of the screen's depths
 
 // Samplers. A number that is neither a sampler's nor d3d9AllSamplers fails.
 int D3D9State_SetDrawMode(SamplingFilter filter);  // the three filters of all of them
