@@ -52,6 +52,7 @@ int SetFontCacheGrowthLimit(int count);
 int ResetFonts();  // deletes every font and makes the default one again
 
 // The first character of `text` is drawn as this graph from now on, (x, y) away from the pen. Up to 256 for a font.
+// A lost graphics device takes them along.
 int AddImageGlyph(int font, const char* text, int graph, int x, int y, int advance);
 int AddImageGlyphW(int font, const char16_t* text, int graph, int x, int y, int advance);
 

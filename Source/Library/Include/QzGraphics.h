@@ -73,7 +73,8 @@ int GetDrawTarget();
 int SetDrawClipRect(int x1, int y1, int x2, int y2);  // x2 and y2 are exclusive
 int GetDrawClipRect(RECT* area);
 
-// Fills the draw target, or a part of it, with the background colour.
+// Fills the draw target, or a part of it, with the background colour. A part that begins left of it or above it stands
+// for all of it.
 int ClearDrawTarget(const RECT* area = nullptr);
 
 int ChangeDrawBlendMode(BlendMode mode, int parameter);
@@ -101,7 +102,9 @@ int CreateDivGraphFromImageInMemory(std::span<const uint8_t> image, int columns,
                                     int cellHeight, std::span<int> graphs);
 
 int MakeEmptyGraph(int width, int height);
-int CreateRenderTargetGraph(int width, int height, bool alpha);  // software has none with alpha
+// To be drawn on. It shares the screen's depths or has none; MakeGraphWithSettings can give it its own. Software makes
+// none with alpha. What is half transparent on one with alpha comes out too dark when that is shown.
+int CreateRenderTargetGraph(int width, int height, bool alpha);
 
 // A new graph that shows a part of another one and shares its pixels. It is cut at the edges of the other.
 int CreateDerivedGraph(int x, int y, int width, int height, int graph);
@@ -146,7 +149,8 @@ int64_t GetGraphMoviePosition(int graph);        // in milliseconds
 int SetGraphMovieVolume(int graph, int volume);  // 0 to 10000, in hundredths of a decibel above -100 dB
 int SetGraphMovieSpeed(int graph, double rate);
 
-// Drawing graphs. `transparent`: their alpha or transparent colour counts.
+// Drawing graphs. `transparent`: their alpha or transparent colour counts. In software, a turned graph's alpha always
+// does.
 
 int DrawGraphAt(int x, int y, int graph, bool transparent);
 int DrawGraphAtF(float x, float y, int graph, bool transparent);
@@ -178,7 +182,7 @@ int DrawGraphRotatedFastEx(float x, float y, int centerX, int centerY, float sca
 int DrawGraphQuadF(float x1, float y1, float x2, float y2, float x3, float y3, float x4, float y4, int graph,
                    bool transparent);
 
-// Tiles the rectangle with the graph.
+// Tiles the rectangle with the graph, beyond the draw area too.
 int FillRectWithTiledGraph(int x1, int y1, int x2, int y2, int scrollX, int scrollY, double scale, double angle,
                            int graph, bool transparent);
 

@@ -56,7 +56,8 @@ struct ModelMaterial {
     const ModelBaseMaterial* base = nullptr;
     Material colors;  // with the four parameters of its type
 
-    int diffuseTexture = noTexture, secondTexture = noTexture;  // the second counts only with the first
+    // The second counts only with the first, and on Direct3D 11 not for the unlit types.
+    int diffuseTexture = noTexture, secondTexture = noTexture;
     LayerBlend secondBlend = LayerBlend::Alpha;
     int specularMap = noTexture;
 
@@ -362,7 +363,8 @@ struct Model : HandleHeader {
     DepthSettings depth{.enabled = true, .write = true};
     bool wireframe = false;
     int maximumAnisotropy = 1;
-    bool multipliesAlpha = false;  // its colours leave the shaders multiplied by their alpha
+    // Its colours leave the shaders multiplied by their alpha. On Direct3D 11, Subtract weighs them by it once more.
+    bool multipliesAlpha = false;
     bool mainPassOff = false, outlineOff = false, userShaderOutlineOff = false;
     bool drawPending = false;
 

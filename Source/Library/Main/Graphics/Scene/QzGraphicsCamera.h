@@ -27,7 +27,7 @@ struct CameraState {
     MatrixD viewport = identityMatrixD;
 };
 const CameraState& GetCameraState();
-int SetCameraState(const CameraState& state);
+int SetCameraState(const CameraState& state);  // its matrices count at once, the rest only with the next setter
 
 // Looks straight at the draw target, so that at depth 0 a unit of space is a pixel of it.
 int ResetCamera();
@@ -39,7 +39,7 @@ int ApplyWorldMatrixD(const MatrixD& matrix);
 int ApplyViewMatrixD(const MatrixD& matrix);
 int ApplyProjectionMatrixD(const MatrixD& matrix);
 int ApplyViewportMatrixD(const MatrixD& matrix);
-int SetUserProjectionMatrixD(const MatrixD& matrix);
+int SetUserProjectionMatrixD(const MatrixD& matrix);  // until the next SelectDrawTarget
 int ApplyWorldMatrix(const Matrix& matrix);
 int ApplyViewMatrix(const Matrix& matrix);
 
