@@ -154,6 +154,11 @@ public:
         for (const RECT& area : std::span(areas, count)) gpu::Clear(SurfaceOf(view), area, ColorOf(color));
     }
 
+    void ClearView(ID3D11DepthStencilView* view, const float color[4], const RECT* areas, UINT count) override {
+        if (!areas) return ClearDepthStencilView(view, D3D11_CLEAR_DEPTH, *color, 0);
+        for (const RECT& area : std::span(areas, count)) gpu::ClearDepth(SurfaceOf(view), area, *color);
+    }
+
     void ClearDepthStencilView(ID3D11DepthStencilView* view, UINT flags, float depth, BYTE) override {
         if (flags & D3D11_CLEAR_DEPTH) gpu::ClearDepth(SurfaceOf(view), AreaOf(view), depth);
     }

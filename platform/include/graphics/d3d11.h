@@ -74,8 +74,9 @@ struct ID3D11DeviceContext : IUnknown {
 
     // Colours are red, green, blue and alpha, from 0 to 1.
     virtual void ClearRenderTargetView(ID3D11RenderTargetView* view, const float color[4]) = 0;
-    // Clears only what the rectangles cover of the target.
+    // Clears only what the rectangles cover, if there are any. Depths take the first part of the colour.
     virtual void ClearView(ID3D11RenderTargetView* view, const float color[4], const RECT* areas, UINT count) = 0;
+    virtual void ClearView(ID3D11DepthStencilView* view, const float color[4], const RECT* areas, UINT count) = 0;
     virtual void ClearDepthStencilView(ID3D11DepthStencilView* view, UINT flags, float depth, BYTE stencil) = 0;
 
     // For dynamic buffers and staging textures. The memory stays the same from one map to the next.

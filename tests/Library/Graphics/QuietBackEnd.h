@@ -28,7 +28,7 @@ public:
         return 0;
     }
     int CopyGraphArea(const RenderTarget&, const RECT&, int, int, const GraphRecord&) override { return 0; }
-    bool FillGraph(const GraphRecord&, const ColorRGBA&) override { return false; }
+    bool FillGraph(const GraphRecord&, const RECT&, const ColorRGBA&) override { return false; }
     std::optional<int> FilterGraph(const GraphFilterPass&) override { return std::nullopt; }
     std::optional<int> BlendGraphs(const GraphBlendPass&) override { return std::nullopt; }
 

@@ -73,7 +73,7 @@ public:
     virtual int CopyGraphArea(const RenderTarget& source, const RECT& area, int x, int y,
                               const GraphRecord& destination) = 0;
     // A result of false or nothing leaves the work to the front end, which does it on the processor.
-    virtual bool FillGraph(const GraphRecord& graph, const ColorRGBA& color) = 0;
+    virtual bool FillGraph(const GraphRecord& graph, const RECT& area, const ColorRGBA& color) = 0;
     virtual std::optional<int> FilterGraph(const GraphFilterPass& pass) = 0;
     virtual std::optional<int> BlendGraphs(const GraphBlendPass& pass) = 0;
 

@@ -118,7 +118,7 @@ public:
     void EndSurfaceRead() override {}
 
     // or refuses.
-    bool FillGraph(const GraphRecord&, const ColorRGBA&) override { return false; }
+    bool FillGraph(const GraphRecord&, const RECT&, const ColorRGBA&) override { return false; }
     int CreateShader(ShaderRecord&) override { return -1; }
     int CreateBuffer(DeviceBufferRecord&) override { return -1; }
     int UploadBuffer(DeviceBufferRecord&, int, int) override { return -1; }

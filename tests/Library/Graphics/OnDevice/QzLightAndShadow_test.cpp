@@ -116,6 +116,19 @@ TEST_P(LightAndShadow, ALightFallsByItsAngleOnColorAndTexture) {
     EXPECT_TRUE(IsNear(ScreenPixel(50, 10), 0xFF004A93));
 }
 
+TEST_P(LightAndShadow, AClearOrAFillOfAPartKeepsTheDepthsElsewhere) {
+    UseFlatLight();
+    const int graph = CreateRenderTargetGraph(64, 48, false);  // it shares the screen's depths
+    const RECT right{32, 0, 64, 48};
+    DrawWall({0, 0, 64, 48}, 0, red);
+    ClearDrawTarget(&right);
+    FillGraphRect(graph, 0, 0, 16, 48, 0, 0, 255, 255);
+    DrawWall({0, 0, 64, 48}, 1, white);
+    EXPECT_EQ((std::array{ScreenPixel(8, 24), ScreenPixel(24, 24), ScreenPixel(40, 24)}),
+              (std::array{red, red, white}));
+    EXPECT_EQ((std::array{PixelOf({graph}, 15, 24), PixelOf({graph}, 16, 24)}), (std::array{0xFF0000FF, black}));
+}
+
 TEST_P(LightAndShadow, TheMaterialAndATextureMatrixMayTakeOver) {
     drawState.specular = false;
     drawState.materialDiffuse = true;

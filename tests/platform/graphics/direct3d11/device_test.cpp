@@ -178,6 +178,11 @@ TEST_P(Direct3D11, DrawsWithWhatIsBoundEvenAfterItsRelease) {
         context->DrawIndexed(4, 0, 0);
         EXPECT_EQ(Read(target)[2], cleared > 0 ? red | blue : blue);
     }
+    const float nearest[4] = {};
+    context->ClearRenderTargetView(view, opaqueBlue);
+    context->ClearView(depth, nearest, &bottom, 1);
+    context->DrawIndexed(4, 0, 0);
+    EXPECT_EQ(Read(target)[2], blue);
 
     context->ClearState();
     context->RSSetViewports(1, &viewport);

@@ -123,23 +123,14 @@ int FillGraphRect(int graph, int x, int y, int width, int height, int red, int g
     if (!record || width < 1 || height < 1 || !Fits({0, 0, width, height}, x, y, record->width, record->height)) {
         return -1;
     }
+    EndPendingMaskedDraw();
     const ColorRGBA color{ClampByte(red), ClampByte(green), ClampByte(blue), ClampByte(alpha)};
-    const bool whole = width == record->width && height == record->height;
-    if (whole && CoversItsImage(*record) && backEnd->FillGraph(*record, color)) return 0;
-
-    const GraphFormat& format = record->source->format;
-    if (!format.isTexture) {  // filled opaque, and the rest of the picture keeps its transparent colour
-        const RECT area{x, y, x + width, y + height};
+    const RECT area{x, y, x + width, y + height};
+    const bool whole = width == record->width && height == record->height, isTexture = record->source->format.isTexture;
+    if ((whole || isTexture) && CoversItsImage(*record) && backEnd->FillGraph(*record, area, color)) return 0;
+    if (!isTexture) {  // filled opaque, and the rest of the picture keeps its transparent colour
         MemImgFill(record->image, &area, MemImgPackPixel(record->image, {color.red, color.green, color.blue, 255}));
         return 0;
-    }
-    if (format.isRenderTarget && CoversItsImage(*record)) {
-        const DrawStateSnapshot saved = SaveDrawState();
-        if (SelectDrawTarget(graph) < 0) return -1;
-        const RECT area{x, y, x + width, y + height};
-        SetBackgroundColor(color);
-        backEnd->ClearDrawTarget(&area);
-        return RestoreDrawState(saved);
     }
 
     BaseImage image;

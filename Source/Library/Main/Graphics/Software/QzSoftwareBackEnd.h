@@ -48,7 +48,7 @@ public:
     bool NeedsExpansion(const GraphSource&, BlockFormat block) const override { return block != BlockFormat::None; }
     int UploadImage(GraphSource& destination, int x, int y, const BaseImage& image, const BaseImage* alphaImage,
                     const RECT& area, bool colorKeyTransparency) override;
-    bool FillGraph(const GraphRecord& graph, const ColorRGBA& color) override;
+    bool FillGraph(const GraphRecord& graph, const RECT& area, const ColorRGBA& color) override;
     int CopyGraphArea(const RenderTarget& source, const RECT& area, int x, int y,
                       const GraphRecord& destination) override;
     int LockDrawTarget(const RenderTarget& target, const RECT& area, BaseImage& view) override;

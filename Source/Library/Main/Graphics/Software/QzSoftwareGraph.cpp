@@ -54,8 +54,8 @@ int SoftwareBackEnd::UploadImage(GraphSource& destination, int x, int y, const B
     return 0;
 }
 
-bool SoftwareBackEnd::FillGraph(const GraphRecord& graph, const ColorRGBA& color) {
-    MemImgFill(graph.image, nullptr, MemImgPackPixel(graph.image, color));
+bool SoftwareBackEnd::FillGraph(const GraphRecord& graph, const RECT& area, const ColorRGBA& color) {
+    MemImgFill(graph.image, &area, MemImgPackPixel(graph.image, color));
     return true;
 }
 

@@ -60,7 +60,7 @@ public:
     int BindRenderTarget(int slot, const Surface* surface) override;
     int RestoreDrawTargetDepthBuffer() override;
     int ClearDrawTarget(const RECT* area) override;
-    bool FillGraph(const GraphRecord& graph, const ColorRGBA& color) override;
+    bool FillGraph(const GraphRecord& graph, const RECT& area, const ColorRGBA& color) override;
     int ResolveSurface(const Surface& surface) override;
     int ReadSurface(const Surface& surface, const RECT& area, BaseImage& view) override;
     void EndSurfaceRead() override;

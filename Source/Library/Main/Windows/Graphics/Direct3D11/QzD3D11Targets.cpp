@@ -141,17 +141,19 @@ int D3D11BackEnd::ClearDrawTarget(const RECT* area) {
             D3D11_ClearSurface(D3D11_FindSurface(surface), drawState.background, area);
         }
     }
-    if (const auto depth = d3d11State.bound.depth.view)
-        d3d11.context->ClearDepthStencilView(depth, D3D11_CLEAR_DEPTH, 1, 0);
+    if (const auto depth = d3d11State.bound.depth.view) {
+        constexpr float farthest[4] = {1};
+        d3d11.context->ClearView(depth, farthest, area, area ? 1 : 0);
+    }
     return 0;
 }
 
-bool D3D11BackEnd::FillGraph(const GraphRecord& graph, const ColorRGBA& color) {
+bool D3D11BackEnd::FillGraph(const GraphRecord& graph, const RECT& area, const ColorRGBA& color) {
     if (!D3D11Dev_Exists() || !graph.source->format.isRenderTarget) return false;
     const Surface surface{TextureOf(graph.source->parts.front())};
     if (!surface.texture) return false;
     FlushDrawBatch();
-    D3D11_ClearSurface(D3D11_FindSurface(surface), color);
+    D3D11_ClearSurface(D3D11_FindSurface(surface), color, &area);
     return ResolveSurface(surface) == 0;
 }
 

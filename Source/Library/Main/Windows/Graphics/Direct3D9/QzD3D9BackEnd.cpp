@@ -31,8 +31,8 @@ class D3D9BackEnd final : public DeviceBackEnd {
     int RestoreDrawTargetDepthBuffer() override { return D3D9_RestoreDrawTargetDepthBuffer(); }
     int ResolveSurface(const Surface& surface) override { return D3D9_ResolveMultisample(surface); }
     int ClearDrawTarget(const RECT* area) override { return D3D9_ClearDrawTarget(area); }
-    bool FillGraph(const GraphRecord& graph, const ColorRGBA& color) override {
-        return D3D9_FillGraph(graph, color) == 0;
+    bool FillGraph(const GraphRecord& graph, const RECT& area, const ColorRGBA& color) override {
+        return D3D9_FillGraph(graph, area, color) == 0;
     }
     int CopySurface(const Surface& source, const RECT& area, const Surface& destination, int x, int y) override {
         return D3D9_CopyGraphArea(source, area, destination, x, y);

@@ -109,14 +109,14 @@ int D3D9_ClearDrawTarget(const RECT* area) {
     return 0;
 }
 
-int D3D9_FillGraph(const GraphRecord& graph, const ColorRGBA& color) {
+int D3D9_FillGraph(const GraphRecord& graph, const RECT& area, const ColorRGBA& color) {
     const D3D9TextureRecord* texture = D3D9_FindTexture(graph);
     if (!D3D9Dev_Exists() || !texture) return -1;
     if (!texture->description.isRenderTarget) return d3d9NoRenderTarget;
     FinishDrawing();
     const D3DCOLOR code = MakeColorU8(color.red, color.green, color.blue, color.alpha);
-    if (texture->multisample) d3d9.device->ColorFill(texture->multisample, nullptr, code);
-    return D3D9_ResultOf(d3d9.device->ColorFill(texture->Picture(0, 0), nullptr, code));
+    if (texture->multisample) d3d9.device->ColorFill(texture->multisample, &area, code);
+    return D3D9_ResultOf(d3d9.device->ColorFill(texture->Picture(0, 0), &area, code));
 }
 
 int D3D9_CopyGraphArea(const Surface& source, const RECT& area, const Surface& destination, int x, int y) {

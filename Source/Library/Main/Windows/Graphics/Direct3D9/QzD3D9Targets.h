@@ -21,7 +21,7 @@ int D3D9_CheckDrawTargetDepth(const GraphRecord* graph);  // 0 for one with a de
 int D3D9_ClearDrawTarget(const RECT* area);  // null: all of it; clears the depths too, and ignores the mask screen
 
 inline constexpr int d3d9NoRenderTarget = 2;
-int D3D9_FillGraph(const GraphRecord& graph, const ColorRGBA& color);  // or d3d9NoRenderTarget
+int D3D9_FillGraph(const GraphRecord& graph, const RECT& area, const ColorRGBA& color);  // or d3d9NoRenderTarget
 int D3D9_CopyGraphArea(const Surface& source, const RECT& area, const Surface& destination, int x, int y);
 
 // A view of a rectangle of any surface, for reading. One at a time.
