@@ -75,37 +75,28 @@ void AddMonitor(const RECT& area, const RECT& workArea, int dpi, int frequency, 
     monitors.push_back(std::move(monitor));
 }
 
-// None for a display that is gone.
-std::optional<SDL_Rect> AreaOf(int display) {
-    SDL_Rect area;
-    if (SDL_GetDisplayBounds(display, &area) != 0) return std::nullopt;
+std::vector<MonitorPlace> FindPlaces() {
     const auto window = std::ranges::find_if(Windows(), [](const auto& each) { return each->native; });
-    const bool isAlone = SDL_GetNumVideoDisplays() == 1 && window != Windows().end();
-    if (const auto all = isAlone ? RealDesktopSize((*window)->native) : std::nullopt)
-        return SDL_Rect{0, 0, all->cx, all->cy};
-    return area;
+    return MonitorPlaces(window == Windows().end() ? nullptr : (*window)->native);
 }
 
 bool HaveMonitorsChanged() {
-    const auto hasChanged = [](size_t index) {
-        const auto area = AreaOf(static_cast<int>(index));
-        return !area || ToRect(*area) != monitors[index]->area;
-    };
-    return testMonitors.empty() && std::ranges::any_of(std::views::iota(size_t{0}, monitors.size()), hasChanged);
+    const auto areaOf = [](const MonitorPlace& place) { return ToRect(place.area); };
+    return testMonitors.empty() &&
+           !std::ranges::equal(FindPlaces(), monitors, {}, areaOf, [](const auto& monitor) { return monitor->area; });
 }
 
 void FindMonitors() {
     for (const testing::TestMonitor& test : testMonitors) {
         AddMonitor(test.area, test.area, test.dpi, test.frequency, test.modes);
     }
-    const int displays = testMonitors.empty() && StartDesktop() ? SDL_GetNumVideoDisplays() : 0;
-    for (int i = 0; i < displays; ++i) {
-        const auto area = AreaOf(i);
-        SDL_Rect workArea;
+    if (!testMonitors.empty() || !StartDesktop()) return;
+    for (const auto& [area, free] : FindPlaces()) {
+        const SDL_Point corner = {area.x, area.y};
+        const int display = std::max(SDL_GetPointDisplayIndex(&corner), 0);
         SDL_DisplayMode mode;
-        if (area && SDL_GetDisplayUsableBounds(i, &workArea) == 0 && SDL_GetDesktopDisplayMode(i, &mode) == 0) {
-            SDL_IntersectRect(&*area, &workArea, &workArea);
-            AddMonitor(ToRect(*area), ToRect(workArea), DesktopDpi(i), mode.refresh_rate);
+        if (SDL_GetDesktopDisplayMode(display, &mode) == 0) {
+            AddMonitor(ToRect(area), ToRect(free), DesktopDpi(display), mode.refresh_rate);
         }
     }
 }

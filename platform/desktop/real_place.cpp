@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -41,14 +42,6 @@ std::optional<RECT> AskXForPlace(SDL_Window* native) {
     return RECT{x, y, x + own->size.cx, y + own->size.cy};
 }
 
-std::optional<SIZE> AskXForDesktop(SDL_Window* native) {
-    SDL_SysWMinfo info;
-    if (!IsUnderX(native, info)) return std::nullopt;
-    const auto own = AskXForSize(info, info.info.x11.window);
-    const auto all = own ? AskXForSize(info, own->root) : std::nullopt;
-    return all ? std::optional(all->size) : std::nullopt;
-}
-
 std::optional<POINT> AskXForPointer(SDL_Window* native) {
     SDL_SysWMinfo info;
     if (!IsUnderX(native, info)) return std::nullopt;
@@ -78,6 +71,33 @@ std::vector<unsigned long> AskXForProperty(const SDL_SysWMinfo& info, ::Window w
     const std::unique_ptr<unsigned char, int (*)(void*)> owner(values, release);
     const auto* first = reinterpret_cast<const unsigned long*>(values);
     return bits == 32 && values ? std::vector(first, first + count) : std::vector<unsigned long>();
+}
+
+std::vector<MonitorPlace> AskXForMonitors(SDL_Window* native) {
+    SDL_SysWMinfo info;
+    if (!native || !IsUnderX(native, info)) return {};
+    const auto own = AskXForSize(info, info.info.x11.window);
+    static void* const library = SDL_LoadObject("libXrandr.so.2");
+    static const auto get =
+        reinterpret_cast<decltype(XRRGetMonitors)*>(library ? SDL_LoadFunction(library, "XRRGetMonitors") : nullptr);
+    static const auto release = FunctionOfX<decltype(XFree)>("XFree");
+    static const auto intern = FunctionOfX<decltype(XInternAtom)>("XInternAtom");
+    if (!own || !get || !release || !intern) return {};
+    int count = 0;
+    Display* display = info.info.x11.display;
+    const std::unique_ptr<XRRMonitorInfo, int (*)(void*)> found(get(display, own->root, True, &count), release);
+    const auto all = AskXForProperty(info, own->root, intern(display, "_NET_WORKAREA", False));
+    std::vector<MonitorPlace> places;
+    for (const XRRMonitorInfo& each : std::span(found.get(), std::max(count, 0))) {
+        MonitorPlace place = {{each.x, each.y, each.width, each.height}, {each.x, each.y, each.width, each.height}};
+        if (all.size() >= 4) {
+            const SDL_Rect free = {static_cast<int>(all[0]), static_cast<int>(all[1]), static_cast<int>(all[2]),
+                                   static_cast<int>(all[3])};
+            SDL_IntersectRect(&place.area, &free, &place.free);
+        }
+        places.insert(each.primary ? places.begin() : places.end(), place);
+    }
+    return places;
 }
 
 std::optional<KeptState> AskXForState(SDL_Window* native) {
@@ -137,7 +157,7 @@ bool TellSdl(SDL_Window* native, const RECT& place) {
 #else
 
 std::optional<RECT> AskXForPlace(SDL_Window*) { return std::nullopt; }
-std::optional<SIZE> AskXForDesktop(SDL_Window*) { return std::nullopt; }
+std::vector<MonitorPlace> AskXForMonitors(SDL_Window*) { return {}; }
 std::optional<POINT> AskXForPointer(SDL_Window*) { return std::nullopt; }
 std::optional<KeptState> AskXForState(SDL_Window*) { return std::nullopt; }
 bool AskXForFullScreen(SDL_Window*) { return false; }
@@ -156,7 +176,16 @@ RECT BelievedPlace(SDL_Window* native) {
 
 RECT RealPlace(SDL_Window* native) { return AskXForPlace(native).value_or(BelievedPlace(native)); }
 
-std::optional<SIZE> RealDesktopSize(SDL_Window* native) { return AskXForDesktop(native); }
+std::vector<MonitorPlace> MonitorPlaces(SDL_Window* native) {
+    std::vector<MonitorPlace> places = AskXForMonitors(native);
+    const int displays = places.empty() ? SDL_GetNumVideoDisplays() : 0;
+    for (int i = 0; i < displays; ++i) {
+        MonitorPlace place;
+        if (SDL_GetDisplayBounds(i, &place.area) == 0 && SDL_GetDisplayUsableBounds(i, &place.free) == 0)
+            places.push_back(place);
+    }
+    return places;
+}
 
 bool CorrectBelief(SDL_Window* native, const RECT& real) {
     const RECT believed = BelievedPlace(native);

@@ -3,6 +3,7 @@
 #include <SDL.h>
 
 #include <optional>
+#include <vector>
 
 #include "types.h"
 
@@ -13,8 +14,12 @@ namespace win {
 RECT BelievedPlace(SDL_Window* native);  // as SDL has it
 RECT RealPlace(SDL_Window* native);      // as the desktop has it
 
-// Of all monitors together. SDL keeps to the resolution that it found first. None where nobody else can be asked.
-std::optional<SIZE> RealDesktopSize(SDL_Window* native);
+// The monitors, the primary one first. SDL keeps to the places and sizes that it found first, so somebody else is
+// asked, where there is one and a window to ask with; `native` may be null.
+struct MonitorPlace {
+    SDL_Rect area, free;  // the latter of panels
+};
+std::vector<MonitorPlace> MonitorPlaces(SDL_Window* native);
 
 // Makes SDL believe in the place that the desktop has given a window. Asking for that place would be a wish, which the
 // window manager might heed when it has long chosen another. False when SDL knows the size already.

@@ -8,6 +8,7 @@
 #ifdef SDL_VIDEO_DRIVER_X11
 #include <X11/Xatom.h>
 #include <X11/Xutil.h>
+#include <X11/extensions/Xrandr.h>
 #endif
 
 // What SDL can't ask of the X server. It loads Xlib only where the desktop is one of X, and so does the layer. On other

@@ -182,6 +182,31 @@ TEST(Screen, IsNotPaintedThroughASoftwareOpenGl) {
     EXPECT_FALSE(IsSoftwareOpenGl("Some Card 3000 (LLVM 15.0.6, DRM 3.49)"));
 }
 
+TEST(Screen, MayGetAnotherMonitor) {
+    const VirtualScreen screen;
+    ASSERT_TRUE(screen);
+    SDL_SysWMinfo info;
+    ASSERT_TRUE(IsUnderX(win::testing::NativeWindow(MakeWindow()), info));
+    Display* display = info.info.x11.display;
+    const auto areas = [] {
+        std::vector<RECT> found;
+        const auto add = [](HMONITOR, HDC, RECT* area, LPARAM list) -> BOOL {
+            reinterpret_cast<std::vector<RECT>*>(list)->push_back(*area);
+            return true;
+        };
+        EnumDisplayMonitors(nullptr, nullptr, add, reinterpret_cast<LPARAM>(&found));
+        return found;
+    };
+    const RECT whole = {0, 0, 1280, 960};
+    EXPECT_THAT(areas(), ::testing::ElementsAre(whole));
+    void* const library = SDL_LoadObject("libXrandr.so.2");
+    const auto set = reinterpret_cast<decltype(XRRSetMonitor)*>(SDL_LoadFunction(library, "XRRSetMonitor"));
+    XRRMonitorInfo added = {.x = 1280, .width = 800, .height = 600, .mwidth = 200, .mheight = 150};
+    added.name = X(XInternAtom)(display, "added", false);
+    set(display, DefaultRootWindow(display), &added);
+    EXPECT_THAT(areas(), ::testing::UnorderedElementsAre(whole, RECT{1280, 0, 2080, 600}));
+}
+
 // Some window managers add a wish for another size to the drag, and the window would grow without end.
 TEST(Screen, LeavesAnEdgeToThePlayerUntilItIsLetGo) {
     const VirtualScreen screen;

@@ -79,7 +79,9 @@ void LogMouseButton(win::UINT message, win::LPARAM inClient) {
 }
 
 void HandleDisplayChange(int colorBits) {
-    if (IsFittedFullScreen() || GetClientArea().changingMode || colorBits == GetScreenColorBits()) return;
+    if (IsFittedFullScreen() || GetClientArea().changingMode) return;
+    ForgetDisplays();
+    if (colorBits == GetScreenColorBits()) return;
     // Software and devices both go on with 16 and 32 bits; nothing draws with others.
     if (colorBits != 24 && colorBits != 8 && HasGraphRestoreHandler()) {
         ResumeSuspendedMovies();
