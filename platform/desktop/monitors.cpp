@@ -88,7 +88,7 @@ bool HaveMonitorsChanged() {
 
 void FindMonitors() {
     for (const testing::TestMonitor& test : testMonitors) {
-        AddMonitor(test.area, test.area, test.dpi, test.frequency, test.modes);
+        AddMonitor(test.area, test.workArea.value_or(test.area), test.dpi, test.frequency, test.modes);
     }
     if (!testMonitors.empty() || !StartDesktop()) return;
     for (const auto& [area, free] : FindPlaces()) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -40,6 +41,7 @@ struct TestMonitor {
     int dpi = 96;
     int frequency = 60;
     std::vector<DEVMODEW> modes = {};
+    std::optional<RECT> workArea = {};  // less than all where panels lie
 };
 void SetMonitors(std::vector<TestMonitor> monitors);
 

@@ -39,6 +39,7 @@ TEST_F(WindowTest, OpensWhereAndAsLargeAsItWasAskedFor) {
         RECT client;
         double scale = 1;
         int dpi = 96;
+        RECT free = monitor;
     } cases[] = {
         {"in the middle, with its caption", nothing, {640, 311, 1280, 791}},
         {"larger where pixels are finer", nothing, {480, 191, 1440, 911}, 1.5, 144},
@@ -48,11 +49,13 @@ TEST_F(WindowTest, OpensWhereAndAsLargeAsItWasAskedFor) {
         {"with a frame to drag", [] { SetWindowResizable(true, true); }, {640, 311, 1280, 791}},
         {"at a corner", setPosition, {33, 66, 673, 546}},
         {"too large", [] { RequestScreenMode(2000, 1200, 32, 0); }, {0, 0, 2000, 1200}},
+        {"above a panel", nothing, {640, 291, 1280, 771}, 1, 96, {0, 0, 1920, 1040}},
         {"on the second display", [] { SelectDisplayIndex(1); }, {2240, 251, 2880, 731}},
     };
     for (const auto& c : cases) {
         windowSettings = {.windowed = true};
-        win::testing::SetMonitors({{.area = monitor, .dpi = c.dpi}, {.area = {1920, 0, 3200, 960}}});
+        win::testing::SetMonitors(
+            {{.area = monitor, .dpi = c.dpi, .workArea = c.free}, {.area = {1920, 0, 3200, 960}}});
         RequestScreenMode(640, 480, 32, 0);
         c.prepare();
         ASSERT_EQ(InitializeLibrary(), 0) << c.what;

@@ -44,10 +44,12 @@ constexpr StyleRow styleRows[] = {
 static_assert(std::size(styleRows) == windowStyleModes);
 constexpr FrameStyle fullScreenStyle = {win::WS_POPUP, win::WS_EX_TOPMOST};
 
-// The middle of the display, less what a taskbar at one of its edges takes.
-POINT CentredPosition(const DisplayInfo& display, SIZE size) {
-    RECT room = display.desktop;
+// The middle of the display, less what panels take, or a taskbar at one of its edges. `outer` lies around a client area
+// at (0, 0); what is too large shows its upper left.
+POINT CentredPosition(const DisplayInfo& display, const RECT& outer) {
+    RECT room = display.free;
     if (const win::HWND taskbar = WinFindWindow(u"Shell_TrayWnd", nullptr)) {
+        room = display.desktop;
         RECT bar;
         WinApi().GetWindowRect(taskbar, &bar);
         const bool fromLeft = bar.left <= 0, fromTop = bar.top <= 0;
@@ -62,7 +64,8 @@ POINT CentredPosition(const DisplayInfo& display, SIZE size) {
             room.right -= Width(bar);
         }
     }
-    return {room.left + (Width(room) - size.cx) / 2, room.top + (Height(room) - size.cy) / 2};
+    return {std::max(room.left + (Width(room) - Width(outer)) / 2, room.left + outer.left),
+            std::max(room.top + (Height(room) - Height(outer)) / 2, room.top + outer.top)};
 }
 
 void SetFrameStyle(const FrameStyle& frame) {
@@ -97,10 +100,7 @@ void ApplyWindowedStyle(bool centre) {
 
     const RECT outer = AddFrame(inside, frame);
     const SIZE size = {Width(outer), Height(outer)};
-    POINT corner = CentredPosition(display, size);
-    // What is too large for the display shows its upper left.
-    corner = {std::max(corner.x, display.desktop.left + outer.left),
-              std::max(corner.y, display.desktop.top + outer.top)};
+    POINT corner = CentredPosition(display, outer);
     if (!centre) GetMainWindowPosition(&corner.x, &corner.y);
     Place(win::HWND_NOTOPMOST, windowSettings.position.value_or(corner), size,
           staysMaximized ? win::SWP_NOMOVE | win::SWP_NOSIZE : 0);
