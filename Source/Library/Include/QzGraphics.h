@@ -51,8 +51,10 @@ int SetVSyncWait(bool wait);  // before the start
 bool GetVSyncWait();
 
 int GetDisplayCount();
-int SelectDisplayIndex(int index);  // for full screen, from the next change of mode on; -1: the one with the mouse
-int GetDisplayRefreshRate();        // in Hz; -1 when unknown
+// The display for the window and for full screen, until the player moves the window to another; -1: the one with the
+// mouse.
+int SelectDisplayIndex(int index);
+int GetDisplayRefreshRate();  // in Hz; -1 when unknown
 
 // How full screen fits the picture onto the display.
 enum class FullScreenFit : int {

@@ -65,6 +65,21 @@ TEST_F(WindowTest, OpensWhereAndAsLargeAsItWasAskedFor) {
     }
 }
 
+TEST_F(WindowTest, StaysOnTheDisplayThatThePlayerMovesItTo) {
+    win::testing::SetMonitors({{.area = monitor}, {.area = {1920, 0, 3200, 960}}});
+    ASSERT_EQ(InitializeLibrary(), 0);
+    Resize({2000, 100, 2640, 580});
+    SetWindowScale(1.5);
+    EXPECT_EQ(Client(), (RECT{2080, 131, 3040, 851}));
+    ChangeWindowMode(false);
+    EXPECT_EQ(Client(), (RECT{1920, 0, 3200, 960}));
+    ChangeWindowMode(true);
+    EXPECT_EQ(Client(), (RECT{2080, 131, 3040, 851}));
+    SelectDisplayIndex(0);
+    SetWindowScale(1);
+    EXPECT_EQ(Client(), (RECT{640, 311, 1280, 791}));
+}
+
 TEST_F(WindowTest, StandsInTheMiddleOfWhatATaskbarLeaves) {
     ASSERT_EQ(InitializeLibrary(), 0);
     SelectWindowStyleMode(2);

@@ -34,6 +34,7 @@ int CollectDisplayInfo();  // looks for the displays anew
 void ForgetDisplays();     // they are looked for again when somebody asks
 // The chosen display, or else the primary one. Without a list of displays it describes the desktop, with no modes.
 const DisplayInfo& GetTargetDisplay();
+int FindDisplay(POINT position);  // the index of the display that shows it; -1 when none does
 
 FullScreenFit GetFullScreenFitModeInUse();
 bool IsFittedFullScreen();

@@ -183,17 +183,20 @@ DisplayMode GetDisplayModeEntry(int index, int display) {
     return index >= 0 && index < GetDisplayModeCount(display) ? displays[display].modes[index] : DisplayMode{};
 }
 
+int FindDisplay(POINT position) {
+    GetDisplayCount();
+    const auto found =
+        std::ranges::find_if(displays, [&](const DisplayInfo& display) { return IsWithin(position, display.desktop); });
+    return found == displays.end() ? -1 : static_cast<int>(found - displays.begin());
+}
+
 int SelectDisplayIndex(int index) {
-    const int count = GetDisplayCount();
     if (index < 0) {
         POINT cursor;
         WinApi().GetCursorPos(&cursor);
-        const auto found = std::ranges::find_if(
-            displays, [&](const DisplayInfo& display) { return IsWithin(cursor, display.desktop); });
-        if (found == displays.end()) return -1;
-        index = static_cast<int>(found - displays.begin());
+        index = FindDisplay(cursor);
     }
-    if (index >= count) return -1;
+    if (index < 0 || index >= GetDisplayCount()) return -1;
     chosenDisplay = index;
     return 0;
 }

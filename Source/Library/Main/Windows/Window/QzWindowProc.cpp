@@ -9,6 +9,7 @@
 #include "QzMenuBar.h"
 #include "QzMovieSystem.h"
 #include "QzNetwork.h"
+#include "QzRect.h"
 #include "QzSoundSystem.h"
 #include "QzSystemInfo.h"
 #include "QzToolbar.h"
@@ -115,8 +116,17 @@ void HandlePaint(win::HWND window) {
     WinApi().EndPaint(window, &paint);
 }
 
+int FindWindowDisplay() {
+    const RECT& client = GetClientArea().onScreen;
+    return FindDisplay({client.left + Width(client) / 2, client.top + Height(client) / 2});
+}
+
 void OnWindowMoved() {
+    const int displayBefore = FindWindowDisplay();
     ReadClientArea();
+    // The player wants the game on the display that the window has been moved to: there it grows, and fills the screen.
+    const int display = windowSettings.windowed ? FindWindowDisplay() : -1;
+    if (display >= 0 && display != displayBefore) SelectDisplayIndex(display);
     // The mask of the front screen follows the window when it is switched on anew.
     if (GetDrawTarget() == frontScreen && GetUseMaskScreenFlag()) {
         EnableMaskScreen(false);
