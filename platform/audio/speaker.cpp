@@ -21,6 +21,10 @@ using namespace std::chrono_literals;
 using RealClock = std::chrono::steady_clock;
 
 constexpr int cardBlockFrames = 1024;
+// SDL would make a sound server's buffer as long as a block, but a busy machine needs a long one, and a new sound a
+// short block. The variable is set before there are threads that might read the environment.
+constexpr int serverBlockFrames = 256;
+[[maybe_unused]] const int serverBufferIsSet = setenv("PULSE_LATENCY_MSEC", "43", false);
 constexpr double gainPerSecond = 0.25;  // with which the volume comes back after a peak
 constexpr std::chrono::milliseconds silentBlockTime = 20ms, cardCheckTime = 250ms, longestCatchUp = 100ms,
                                     longestCardBuffer = 70ms, longestClosing = 500ms;
@@ -38,6 +42,8 @@ void SilenceAlsa() {
         reinterpret_cast<int (*)(decltype(&IgnoreComplaint))>(setHandler)(IgnoreComplaint);
     }
 }
+
+bool HasServer() { return std::string_view(SDL_GetCurrentAudioDriver()) == "pulseaudio"; }
 
 // SDL's dummy driver would do what the speaker does without a card, but late, and it is slow to close.
 bool StartDriver() {
@@ -142,7 +148,7 @@ bool Speaker::OpenCard(bool atItsOwnRate) {
     const SDL_AudioSpec wanted{.freq = card_.rate,
                                .format = AUDIO_F32SYS,
                                .channels = 2,
-                               .samples = cardBlockFrames,
+                               .samples = static_cast<Uint16>(HasServer() ? serverBlockFrames : cardBlockFrames),
                                .callback = fill,
                                .userdata = this};
     SDL_AudioSpec got;

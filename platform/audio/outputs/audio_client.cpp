@@ -12,10 +12,10 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// A writer looks for room twice in a period, and waking a thread costs more than mixing does. So the period is as long
-// as two blocks of the sound card, and the buffer holds both and a fade even at 44100 Hz: the writer may miss a whole
-// block.
-constexpr REFERENCE_TIME standardPeriod = 400'000, shortestSharedBuffer = 500'000, minimumPeriod = 30'000;
+// A writer looks for room twice in a period. The shortest shared buffer holds what the card has taken but not yet
+// played, and beyond that half a period and a fade.
+constexpr REFERENCE_TIME standardPeriod = 100'000, shortestSharedBuffer = 500'000, minimumPeriod = 30'000;
+constexpr double cardSeconds = 0.04;  // what a card holds at most
 constexpr REFERENCE_TIME longestBuffer = 2 * referenceTimesPerSecond;
 constexpr size_t exclusiveAlignment = 32;  // frames
 constexpr size_t fadesPerBuffer = 16;
@@ -47,16 +47,21 @@ public:
         Change([&] { roomEvent_ = event; });
     }
 
-    size_t Waiting() {
+    // What hasn't been heard, so that room comes evenly and not by the card's blocks.
+    size_t Padding() {
         const std::lock_guard guard(lock_);
-        return queue_.size();
+        const size_t withCard = speaker_->IsPlayedByHand() ? 0 : taken_ - HeardByNow();
+        return std::min(queue_.size() + withCard, bufferFrames_);
     }
     uint64_t Heard() {
         const std::lock_guard guard(lock_);
-        return speaker_->IsPlayedByHand() ? taken_ : HeardByNow();
+        return speaker_->IsPlayedByHand() ? taken_ : static_cast<uint64_t>(std::max(HeardByNow(), 0.0));
     }
 
-    bool HasRoomFor(size_t frames) { return frames <= std::min(bufferFrames_, capacity_ - Waiting()); }
+    bool HasRoomFor(size_t frames) {
+        const std::lock_guard guard(lock_);
+        return frames <= std::min(bufferFrames_, capacity_ - queue_.size());
+    }
     BYTE* Lend() { return lent_.data(); }
     void TakeBack(size_t frames) {
         Change([&] {
@@ -70,8 +75,7 @@ public:
     bool MixInto(std::span<StereoFrame> block) override {
         const std::chrono::milliseconds patience = speaker_->IsPlayedByHand() ? 20s : longestWait;
         std::unique_lock guard(lock_);
-        heard_ = HeardByNow();
-        heardAt_ = std::chrono::steady_clock::now();
+        NoteHeard();
         const auto hasEnough = [&] { return !closing_ && queue_.size() > fadeFrames_; };
         for (StereoFrame& frame : block) {
             if (!hasEnough() && !starved_) {
@@ -91,6 +95,7 @@ public:
             queue_.pop_front();
             ++taken_;
         }
+        NoteHeard();
         TellOfRoom();
         if (closing_) changed_.notify_all();
         return true;
@@ -99,12 +104,19 @@ public:
 private:
     static constexpr std::chrono::milliseconds longestWait = 100ms;
 
-    // The card takes a whole block at once, and some take several in a burst, but plays them evenly. The haste keeps
-    // this from falling behind a card with a quicker clock.
-    uint64_t HeardByNow() const {
-        constexpr double haste = 1.01;
+    // The card takes a whole block at once, and some take several in a burst, but plays them evenly. It may ask late
+    // but never early, so the earliest blocks tell the time. This runs a little slow, so that they always lead it.
+    double HeardByNow() const {
+        constexpr double pace = 0.998;
+        if (taken_ == 0) return heard_;
         const std::chrono::duration<double> since = std::chrono::steady_clock::now() - heardAt_;
-        return std::min(taken_, heard_ + static_cast<uint64_t>(since.count() * Rate() * haste));
+        const auto taken = static_cast<double>(taken_);
+        return std::clamp(heard_ + since.count() * Rate() * pace, taken - cardSeconds * Rate(), taken);
+    }
+
+    void NoteHeard() {
+        heard_ = HeardByNow();
+        heardAt_ = std::chrono::steady_clock::now();
     }
 
     template <class Action>
@@ -126,8 +138,8 @@ private:
     std::mutex lock_;
     std::condition_variable changed_;
     std::deque<StereoFrame> queue_;
-    uint64_t taken_ = 0;  // frames that the speaker has got
-    uint64_t heard_ = 0;  // when it asked for the last block
+    uint64_t taken_ = 0;                    // frames that the speaker has got
+    double heard_ = -cardSeconds * Rate();  // of them, when it had got the last block; below 0 the card plays others
     std::chrono::steady_clock::time_point heardAt_;
     size_t silence_ = 0;  // from 0, where the writer is heard in full, to fadeFrames_
     HANDLE roomEvent_ = nullptr;
@@ -221,7 +233,7 @@ public:
     }
 
     HRESULT GetCurrentPadding(UINT* frames) override {
-        return WithStream("IAudioClient::GetCurrentPadding", [&] { *frames = stream_->Waiting(); });
+        return WithStream("IAudioClient::GetCurrentPadding", [&] { *frames = stream_->Padding(); });
     }
 
     HRESULT SetEventHandle(HANDLE event) override {

@@ -110,6 +110,34 @@ TEST_F(SoundMixerTest, TurnsAPeakDownAndComesBackInHalfASecond) {
     EXPECT_EQ(heard[4000], 16000);
 }
 
+TEST_F(SoundMixerTest, ASoundBeginsWhereTheClockOfItsDeviceStands) {
+    SetupMixAccumulator(HandOutput::device, 160, 100);
+    EXPECT_TRUE(Hears(Samples(50)));
+    for (const int late : {30, 0, -10, 500}) {
+        HandOutput::clock = OutputClock{.position = 2500, .frequency = 400000};  // the 50th frame
+        HandOutput::clock->position += late * 50;
+        Play(wave::File({7}));
+        Samples expected(std::clamp(late, 0, 100));
+        expected.push_back(7);
+        EXPECT_TRUE(Hears(expected)) << late;
+        SetupMixAccumulator(HandOutput::device, 160, 100);
+        EXPECT_TRUE(Hears(Samples(50)));
+    }
+    HandOutput::clock.reset();
+}
+
+TEST_F(SoundMixerTest, TracksThatAreStartedShortlyAfterEachOtherBeginTogether) {
+    HandOutput::clock.emplace();
+    EXPECT_TRUE(Hears(Samples(50)));
+    Play(wave::File(Samples(300, 3)), SoundPlayType::Loop);
+    EXPECT_TRUE(Hears(Samples(40)));
+    Play(wave::File(Samples(300, 5)), SoundPlayType::Loop);
+    Samples expected(70);
+    expected.resize(200, 8);
+    EXPECT_TRUE(Hears(expected));
+    HandOutput::clock.reset();
+}
+
 TEST_F(SoundMixerTest, PlacesA3DSoundInTheRoom) {
     const std::string file = wave::File({10000});
     const int sound =

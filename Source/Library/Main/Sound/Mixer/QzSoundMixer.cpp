@@ -48,12 +48,15 @@ public:
         return 0;
     }
 
+    // A device takes its frames in blocks. By its clock each sound is heard equally long after it was started.
     int Play(bool loop) override {
+        const auto clock = GetSoundOutputPlayPosition();
         const LibLockGuard guard(mixLock);
         source_.loop = loop;
         if (playing_) return 0;
         playing_ = true;
         heard_ = false;
+        restFrames_ = clock && mixer.format ? (loop ? FramesUntilBeat() : FramesUntil(*clock)) : 0;
         mixer.playList.push_back(this);
         NoteStartTime();
         return 0;
@@ -125,6 +128,10 @@ public:
 
     // The following two are for the mixer, which holds its lock.
     bool MixInto(std::span<MixFrame> block) {
+        const int64_t rest = std::min(restFrames_, std::ssize(block));
+        restFrames_ -= rest;
+        if (rest == std::ssize(block)) return true;
+        block = block.subspan(rest);
         heard_ = true;
         playing_ = MixSourceInto(source_, *mixer.format, block);
         if (!playing_) source_.glideLeft = 0;
@@ -133,10 +140,24 @@ public:
 
     void NoteStartTime() {
         if (!mixer.format) return;
-        startTime_ = mixer.totalMixedFrames * source_.format.rate / mixer.format->rate - source_.Frame();
+        startTime_ =
+            (mixer.totalMixedFrames + restFrames_) * source_.format.rate / mixer.format->rate - source_.Frame();
     }
 
 private:
+    // Tracks that begin together must stay together, however long the second takes to load.
+    static int64_t FramesUntilBeat() {
+        const int64_t beat = mixer.format->rate / 50;
+        return (beat - mixer.totalMixedFrames % beat) % beat;
+    }
+
+    // Behind the silence that the device got first, the frame of this number is as far from being heard as any can be.
+    static int64_t FramesUntil(const OutputClock& clock) {
+        if (clock.frequency == 0) return 0;
+        const auto now = static_cast<int64_t>(__uint128_t{clock.position} * mixer.format->rate / clock.frequency);
+        return std::clamp<int64_t>(now - mixer.totalMixedFrames, 0, mixer.silentFrames);
+    }
+
     int64_t FrameAt(const OutputClock& clock) const {
         if (clock.frequency == 0 || source_.Length() == 0) return 0;
         const auto now = static_cast<int64_t>(__uint128_t{clock.position} * source_.format.rate / clock.frequency);
@@ -147,7 +168,8 @@ private:
     const std::shared_ptr<WaveDataBlock> block_;
     MixSource source_;
     bool playing_ = false;
-    bool heard_ = false;  // since it was started
+    bool heard_ = false;      // since it was started
+    int64_t restFrames_ = 0;  // before its first one
     bool frequencySet_ = false;
     std::optional<int64_t> startTime_;  // when its first frame is heard, in its own frames on the device's clock
 };
