@@ -66,8 +66,8 @@ int64_t GetSoundHandleCurrentTime(int handle);
 int SetSoundHandleTime(int64_t milliseconds, int handle);
 int64_t GetSoundHandleTotalSamples(int handle);
 int64_t GetSoundHandleTotalTime(int handle);
-// By so many milliseconds a sound is heard later than its time tells. 0 for an output without a mixer or a clock.
-int GetSoundDelay();
+// The time of what is heard now. The current time may be a little ahead of it, as that of what the device has got.
+int64_t GetSoundHandleHeardTime(int handle);
 
 // With a loop point the sound plays to its loop start, or else to its end, and goes on at the loop point, for ever. A
 // normal sound becomes a stream for that. -1 clears the setting; a position beyond the sound is refused.

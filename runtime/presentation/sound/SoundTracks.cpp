@@ -386,10 +386,8 @@ int GetTrackPosition(SoundType type) {
     const SoundTrack& track = soundManager.Track(type);
     if (track.beginsIn > 0) return 0;
     if (PlaysMidi(type)) return GetMidiPosition();
-    const int64_t mixed = qz::GetSoundHandleCurrentTime(track.currentHandle);
-    if (mixed <= 0) return ClampToInt(mixed);
     // A game that judges key presses by the music goes by what its player hears.
-    return ClampToInt(std::max<int64_t>(mixed - int64_t{qz::GetSoundDelay()} * track.tempo / 100, 0));
+    return ClampToInt(qz::GetSoundHandleHeardTime(track.currentHandle));
 }
 
 int GetTrackLength(SoundType type) {

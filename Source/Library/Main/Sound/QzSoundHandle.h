@@ -36,16 +36,18 @@ struct StreamRing {
 struct LoopJump {
     int64_t at = 0;  // counted like StreamFill::heard
     int64_t playPosition = 0;
-    size_t entry = 0;  // that it leaves
+    size_t entry = 0;          // that it leaves
+    int64_t leftPosition = 0;  // the play position before it, once the cursor has passed it
 };
 
 // What a stream has put into its ring. All of it counts bytes.
 struct StreamFill {
-    int64_t cursor = 0;           // where the ring played when it was last asked
-    int64_t lead = 0;             // written beyond the cursor
-    int64_t heard = 0;            // written and played since the ring was first filled
-    std::vector<LoopJump> jumps;  // those that the cursor has yet to pass
-    std::optional<int64_t> end;   // counted like `heard`: from there on the ring holds silence
+    int64_t cursor = 0;            // where the ring played when it was last asked
+    int64_t lead = 0;              // written beyond the cursor
+    int64_t heard = 0;             // written and played since the ring was first filled
+    std::vector<LoopJump> jumps;   // those that the cursor has yet to pass
+    std::vector<LoopJump> passed;  // the latest
+    std::optional<int64_t> end;    // counted like `heard`: from there on the ring holds silence
 };
 
 // The position of a stream.

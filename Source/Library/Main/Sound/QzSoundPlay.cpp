@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "QzSoundMixer.h"
 #include "QzSoundStream.h"
 #include "QzWindowSystem.h"
 
@@ -44,6 +45,20 @@ int SetLevel(int64_t wantedLevel, int handle) {
 
 int64_t GetPosition(SoundHandle& sound) {
     return sound.stream ? GetStreamSoundCurrentPosition(sound) : GetSoundBufferPosition(*GetCurrentSoundBuffer(sound));
+}
+
+int64_t GetHeardPosition(SoundHandle& sound) {
+    const int64_t position = GetPosition(sound);
+    SoundBuffer* buffer = GetCurrentSoundBuffer(sound);
+    if (position < 0 || !buffer) return position;
+    const int64_t samples = MillisecondsToSamples(GetSoundBufferFrequency(*buffer), GetSoundDelay());
+    const int64_t delay = samples * sound.format.BlockAlign();
+    return sound.stream ? GetEarlierPlayPosition(*sound.stream, delay) : std::max<int64_t>(position - delay, 0);
+}
+
+int64_t TimeAt(const SoundHandle& sound, int64_t position) {
+    const int64_t samples = std::min(position / sound.format.BlockAlign(), GetTotalSamples(sound));
+    return position < 0 ? -1 : SamplesToMilliseconds(sound.format.rate, samples);
 }
 
 int SetPosition(SoundHandle& sound, int64_t bytes) {
@@ -123,11 +138,11 @@ int SetSoundHandleCurrentPosition(int64_t bytes, int handle) {
 }
 
 int64_t GetSoundHandleCurrentTime(int handle) {
-    return WithSound(handle, [](SoundHandle& sound) {
-        const int64_t position = GetPosition(sound);
-        const int64_t samples = std::min(position / sound.format.BlockAlign(), GetTotalSamples(sound));
-        return position < 0 ? -1 : SamplesToMilliseconds(sound.format.rate, samples);
-    });
+    return WithSound(handle, [](SoundHandle& sound) { return TimeAt(sound, GetPosition(sound)); });
+}
+
+int64_t GetSoundHandleHeardTime(int handle) {
+    return WithSound(handle, [](SoundHandle& sound) { return TimeAt(sound, GetHeardPosition(sound)); });
 }
 
 int SetSoundHandleTime(int64_t milliseconds, int handle) {

@@ -132,6 +132,23 @@ TEST_F(SoundTracksTest, TellsThePlaceThatIsHeardNotThatWhichIsMixed) {
     HandOutput::clock.reset();
 }
 
+TEST_F(SoundTracksTest, TellsTheTurnOfASongWhenItIsHeard) {
+    PlaySoundCommand(bgm, AddRow(bgm, Ramp("song.wav"), 0, 0, 1500));
+    PlaySoundCommand(bgs, AddRow(bgs, Ramp("rain.wav")));
+    constexpr int delay = 800;
+    const struct {
+        int frames, musicAt, ambienceAt;
+    } cases[] = {{16000, 1900, 1900}, {400, 1950, 1950}, {400, 1500, 0}, {400, 1550, 50}, {3200, 1950, 450}};
+    for (int mixed = 0; const auto& c : cases) {
+        HandOutput::Hear(c.frames);
+        mixed += c.frames;
+        HandOutput::clock = {{static_cast<uint64_t>(mixed - delay), 8000}};
+        EXPECT_EQ(GetTrackPosition(bgm), c.musicAt) << mixed;
+        EXPECT_EQ(GetTrackPosition(bgs), c.ambienceAt) << mixed;
+    }
+    HandOutput::clock.reset();
+}
+
 TEST_F(SoundTracksTest, ReadsAWaveFileAsItPlaysHoweverLongItIs) {
     constexpr int seconds = 70'000;
     Write("Data/long.wav", wave::Riff(wave::FormatChunk() + wave::Chunk("data", {}, seconds * 16'000)));

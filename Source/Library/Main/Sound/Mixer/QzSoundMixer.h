@@ -37,4 +37,7 @@ int SetupMixAccumulator(const OutputFormat& format, int frames, int silentFrames
 // frame to the next. Further channels become silent. 0, or -1 when the mixer is not set up.
 int MixSoundBuffers(uint8_t* left, uint8_t* right, int stride, int frames);
 
+// By so many milliseconds a voice is heard later than its position tells. 0 without a mixer or a clock.
+int GetSoundDelay();
+
 }  // namespace qz

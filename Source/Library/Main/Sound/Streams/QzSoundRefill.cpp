@@ -149,9 +149,24 @@ void UpdateStreamPlayPosition(SoundHandle& sound) {
     fill.heard += heard;
     place.playPosition += heard;
     while (!fill.jumps.empty() && fill.jumps.front().at <= fill.heard) {
-        place.playPosition = fill.jumps.front().playPosition + fill.heard - fill.jumps.front().at;
+        LoopJump& jump = fill.jumps.front();
+        jump.leftPosition = place.playPosition - (fill.heard - jump.at);
+        place.playPosition = jump.playPosition + fill.heard - jump.at;
+        if (fill.passed.size() == maxPendingJumps) fill.passed.erase(fill.passed.begin());
+        fill.passed.push_back(jump);
         fill.jumps.erase(fill.jumps.begin());
     }
+}
+
+int64_t GetEarlierPlayPosition(const SoundStream& stream, int64_t bytes) {
+    const StreamPlace& place = stream.place;
+    int64_t position = place.playPosition - bytes;
+    if (place.fill) {
+        const int64_t then = place.fill->heard - bytes;
+        const auto next = std::ranges::upper_bound(place.fill->passed, then, {}, &LoopJump::at);
+        if (next != place.fill->passed.end()) position = next->leftPosition - (next->at - then);
+    }
+    return std::max<int64_t>(position, 0);
 }
 
 void RefillStreamSound(SoundHandle& sound) {

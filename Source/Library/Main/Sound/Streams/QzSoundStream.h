@@ -33,6 +33,9 @@ int64_t GetStreamRingSize(const PcmFormat& format, bool fromFile);
 // Follows the ring's cursor, through the loop jumps that it has passed.
 void UpdateStreamPlayPosition(SoundHandle& sound);
 
+// Where the stream stood so many bytes before its play position.
+int64_t GetEarlierPlayPosition(const SoundStream& stream, int64_t bytes);
+
 // Keeps the ring of a prepared stream filled, and stops and rewinds a stream whose end has been heard.
 void RefillStreamSound(SoundHandle& sound);
 
