@@ -15,6 +15,8 @@
 
 namespace {
 
+bool HasRoomAt(int x, int y) { return HasRoomOnTiles(x, y, gamePlayer.stepSize, gamePlayer.tall); }
+
 // What no script has changed is as in a new game.
 void Renew(auto& setting, auto initial, auto renewed) {
     if (setting == initial) setting = renewed;
@@ -92,7 +94,7 @@ void FindRoomForPlayer() {
     for (int x = from.x & halfTile; x < gameMap.AxisX().Cells(); x += 2) {
         for (int y = from.y & halfTile; y < gameMap.AxisY().Cells(); y += 2) {
             const int64_t across = x - from.x, down = y - from.y, distance = across * across + down * down;
-            if (distance >= shortest || !HasRoomAt(gamePlayer, x, y)) continue;
+            if (distance >= shortest || !HasRoomAt(x, y)) continue;
             found = {x, y};
             shortest = distance;
         }
@@ -120,7 +122,7 @@ int32_t SavedMeasures::EditionOfMap() {
     return checksum;
 }
 
-bool SavedMeasures::PlayerHasRoom() { return HasRoomAt(gamePlayer, gamePlayer.x, gamePlayer.y); }
+bool SavedMeasures::PlayerHasRoom() { return HasRoomAt(gamePlayer.x, gamePlayer.y); }
 
 void Fields(SaveDataStream& stream, SavedMeasures& measures) {
     ScreenMetrics& screen = measures.screen;

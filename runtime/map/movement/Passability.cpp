@@ -129,13 +129,6 @@ bool IsCharacterPassable(const Game_Character& character, int x, int y, int dire
            (!NeedsTwoRows(character) || IsRowPassable(character, x, y - 1, direction));
 }
 
-bool HasRoomAt(const Game_Character& character, int x, int y) {
-    const auto isFree = [&](int row) {
-        return CheckTilePassable(x, row, Direction::None, character.stepSize, character.tall);
-    };
-    return isFree(y) && (!NeedsTwoRows(character) || isFree(y - 1));
-}
-
 bool CheckTilePassable(int x, int y, int direction, int stepSize, bool tall) {
     if (!BodyFitsOnMap(x, y, tall)) return false;
     const auto isColumnFree = [&](int column) {

@@ -7,8 +7,6 @@
 
 // Whether the character could take a step from (x, y); with Direction::None, whether it could stand there.
 bool IsCharacterPassable(const Game_Character& character, int x, int y, int direction);
-// Whether the tiles alone would let the character stand at (x, y).
-bool HasRoomAt(const Game_Character& character, int x, int y);
 // Whether the tiles under a body at (x, y) let it through their side in that direction.
 bool CheckTilePassable(int x, int y, int direction, int stepSize, bool tall);
 // Whether the tiles leave room for a body at (x, y). With half steps a tall one needs both of its rows.
