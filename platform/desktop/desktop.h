@@ -90,7 +90,9 @@ struct Window {
     Uint64 lookedAt = 0;                    // in SDL's ticks
     std::optional<Uint64> stateWaitsSince;  // a new state, for its size
     std::optional<RECT> dragStart;          // its place before the player began to drag an edge
-    Uint64 buttonHeldAt = 0;                // a mouse button; 0: never
+    Uint64 draggedAt = 0;                   // the last sign of the drag
+    bool seesDrag = false;                  // by its mouse button
+    POINT dragPointer;                      // where the pointer was at its first step
 
     std::unique_ptr<SharedName> sharedName;
     SDL_Window* native = nullptr;  // null for a child, and for a window of another program

@@ -13,6 +13,10 @@ namespace win {
 
 namespace {
 
+struct Pointer {
+    POINT onDesktop, inWindow;
+};
+
 #ifdef SDL_VIDEO_DRIVER_X11
 
 struct RootAndSize {
@@ -42,18 +46,18 @@ std::optional<RECT> AskXForPlace(SDL_Window* native) {
     return RECT{x, y, x + own->size.cx, y + own->size.cy};
 }
 
-std::optional<POINT> AskXForPointer(SDL_Window* native) {
+std::optional<Pointer> AskXForPointer(SDL_Window* native) {
     SDL_SysWMinfo info;
     if (!IsUnderX(native, info)) return std::nullopt;
     static const auto query = FunctionOfX<decltype(XQueryPointer)>("XQueryPointer");
     ::Window root, child;
-    POINT onRoot, inWindow;
+    Pointer pointer;
     unsigned buttons;
-    if (!query || !query(info.info.x11.display, info.info.x11.window, &root, &child, &onRoot.x, &onRoot.y, &inWindow.x,
-                         &inWindow.y, &buttons)) {
+    if (!query || !query(info.info.x11.display, info.info.x11.window, &root, &child, &pointer.onDesktop.x,
+                         &pointer.onDesktop.y, &pointer.inWindow.x, &pointer.inWindow.y, &buttons)) {
         return std::nullopt;
     }
-    return inWindow;
+    return pointer;
 }
 
 // The values of a property of the window. None when it lacks that.
@@ -158,7 +162,7 @@ bool TellSdl(SDL_Window* native, const RECT& place) {
 
 std::optional<RECT> AskXForPlace(SDL_Window*) { return std::nullopt; }
 std::vector<MonitorPlace> AskXForMonitors(SDL_Window*) { return {}; }
-std::optional<POINT> AskXForPointer(SDL_Window*) { return std::nullopt; }
+std::optional<Pointer> AskXForPointer(SDL_Window*) { return std::nullopt; }
 std::optional<KeptState> AskXForState(SDL_Window*) { return std::nullopt; }
 bool AskXForFullScreen(SDL_Window*) { return false; }
 bool TellSdl(SDL_Window*, const RECT&) { return false; }
@@ -200,10 +204,16 @@ bool KnowsFullScreen(SDL_Window* native) {
     return std::string_view(SDL_GetCurrentVideoDriver()) == "wayland" || AskXForFullScreen(native);
 }
 
-POINT PointerIn(SDL_Window* native) {
-    if (const auto answer = AskXForPointer(native)) return *answer;
+POINT PointerOnDesktop(SDL_Window* native) {
+    if (const auto answer = AskXForPointer(native)) return answer->onDesktop;
     POINT pointer;
     SDL_GetGlobalMouseState(&pointer.x, &pointer.y);
+    return pointer;
+}
+
+POINT PointerIn(SDL_Window* native) {
+    if (const auto answer = AskXForPointer(native)) return answer->inWindow;
+    const POINT pointer = PointerOnDesktop(native);
     const RECT place = BelievedPlace(native);
     return {pointer.x - place.left, pointer.y - place.top};
 }

@@ -36,6 +36,7 @@ std::optional<KeptState> AskManager(SDL_Window* native);  // nothing where only 
 // manager nobody does.
 bool KnowsFullScreen(SDL_Window* native);
 
-POINT PointerIn(SDL_Window* native);  // from the corner of its client area; it may lie outside
+POINT PointerOnDesktop(SDL_Window* native);  // SDL may miss where it went outside of the window
+POINT PointerIn(SDL_Window* native);         // from the corner of its client area; it may lie outside
 
 }  // namespace win

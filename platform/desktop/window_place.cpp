@@ -58,6 +58,11 @@ void SetFullScreen(SDL_Window* native, Uint32 mode) {
     SDL_WarpMouseGlobal(x, y);
 }
 
+// But for rounding.
+bool HaveSameShape(SIZE a, SIZE b) {
+    return std::abs(int64_t{a.cx} * b.cy - int64_t{b.cx} * a.cy) <= 2 * std::max(int64_t{a.cx}, int64_t{a.cy});
+}
+
 RECT MovedTo(const RECT& area, LONG left, LONG top) {
     return {left, top, left + area.right - area.left, top + area.bottom - area.top};
 }
@@ -70,13 +75,15 @@ SDL_Rect PictureOf(const Window& window) {
 
 LONG Scale(int64_t position, int to, int from) { return static_cast<LONG>(from > 0 ? position * to / from : position); }
 
-// The edge or corner that was dragged to turn one rectangle into the other. 0 when opposite edges moved, which only
-// the desktop does by itself.
+// The edge or corner that was dragged to turn one rectangle into the other. When opposite edges moved, it is the one
+// that moved far more: a manager that keeps the window's shape moves the others a little. 0 when there is none.
 WPARAM DraggedEdge(const RECT& from, const RECT& to) {
-    if ((from.left != to.left && from.right != to.right) || (from.top != to.top && from.bottom != to.bottom)) return 0;
-    const WPARAM column = from.left != to.left ? WMSZ_LEFT : from.right != to.right ? WMSZ_RIGHT : 0;
-    const WPARAM row = from.top != to.top ? WMSZ_TOP : from.bottom != to.bottom ? WMSZ_BOTTOM : 0;
-    return column + row;
+    const auto choose = [](LONG first, LONG second, WPARAM ifFirst, WPARAM ifSecond) -> WPARAM {
+        first = std::abs(first), second = std::abs(second);
+        return first > 2 * second ? ifFirst : second > 2 * first ? ifSecond : 0;
+    };
+    return choose(to.left - from.left, to.right - from.right, WMSZ_LEFT, WMSZ_RIGHT) +
+           choose(to.top - from.top, to.bottom - from.bottom, WMSZ_TOP, WMSZ_BOTTOM);
 }
 
 // A window manager changes the state of a window before its size, and does both in its own time. A state other than the
@@ -92,11 +99,32 @@ bool AwaitsSize(Window& window, WPARAM state, SIZE size) {
     return window.lookedAt < *window.stateWaitsSince + longestWait;
 }
 
-// Whether a mouse button is held, or was until just now: the last step of a drag may come after its release.
-bool IsButtonHeld(Window& window) {
-    constexpr Uint64 latestStep = 300;  // in milliseconds
-    if (SDL_GetGlobalMouseState(nullptr, nullptr)) window.buttonHeldAt = window.lookedAt;
-    return window.buttonHeldAt && window.lookedAt < window.buttonHeldAt + latestStep;
+bool IsPointerIn(SDL_Window* native) {
+    const POINT pointer = PointerIn(native);
+    const SIZE size = SizeOf(RealPlace(native));
+    return pointer.x >= 0 && pointer.y >= 0 && pointer.x < size.cx && pointer.y < size.cy;
+}
+
+// In milliseconds: how late the last step of a drag may come, and how long a drag may rest.
+constexpr Uint64 latestStep = 300, longestRest = 1000;
+
+// Whether the player drags an edge just now. Under Wayland a button on the frame can't be seen. Then the drag may go on
+// until the pointer is back in the window, or until the manager doesn't keep the shape that it was asked for.
+bool IsDragged(Window& window) {
+    if (!window.dragStart) return false;
+    const Uint64 now = SDL_GetTicks64();
+    if (SDL_GetGlobalMouseState(nullptr, nullptr)) {
+        window.draggedAt = now;
+        window.seesDrag = true;
+    }
+    if (now < window.draggedAt + latestStep) return true;
+    // Until then it seems to stand still.
+    const bool isBack = PointerOnDesktop(window.native) != window.dragPointer && IsPointerIn(window.native);
+    if (window.seesDrag || isBack) return false;
+    const SIZE size = window.seenSize, wanted = SizeOf(window.Client());
+    constexpr LONG rounding = 2;
+    const bool isKept = std::abs(size.cx - wanted.cx) <= rounding && std::abs(size.cy - wanted.cy) <= rounding;
+    return isKept || now < window.draggedAt + longestRest;
 }
 
 // Many window managers put the frame's corner where the client area was to lie, and one that is late with the frame
@@ -146,9 +174,9 @@ POINT InRealWindow(const Window& window, POINT onScreen) {
 
 void Arrange(Window& window) {
     SDL_Window* native = window.native;
-    // Some window managers add a wish for another size to the drag of an edge, and the window would grow without end.
-    // FollowPlace comes back when the edge is let go.
-    if (IsLost(native) || (window.dragStart && SDL_GetGlobalMouseState(nullptr, nullptr))) return;
+    // While an edge is dragged, some window managers heed no wish for another size, and others add it to the drag, so
+    // that the window would grow without end. FollowPlace comes back when the edge is let go.
+    if (IsLost(native) || IsDragged(window)) return;
     constexpr Uint32 frameless = SDL_WINDOW_BORDERLESS | SDL_WINDOW_HIDDEN | SDL_WINDOW_FULLSCREEN;
     const bool wasBare = SDL_GetWindowFlags(native) & frameless;
     const Monitor* covered = CoveredMonitor(window);
@@ -206,13 +234,25 @@ void TellPlace(HWND window) {
 // The program may correct a size that the player drags. It is told the edge of the whole drag, because a single step
 // from a corrected size may lead another way.
 static void TakePlace(HWND window, RECT place, bool mayBeDragged) {
-    const RECT start = window->dragStart.value_or(window->outer);
+    const bool isFirstStep = !IsDragged(*window) || window->lookedAt >= window->draggedAt + latestStep;
+    const RECT start = isFirstStep ? window->outer : *window->dragStart;
+    const SIZE shape = SizeOf(window->Client());
     const WPARAM edge = mayBeDragged ? DraggedEdge(start, place) : 0;
     window->outer = place;
     if (!edge) return;
-    if (IsButtonHeld(*window)) window->dragStart = start;
+    if (HasScreen()) {
+        window->dragStart = start;
+        window->draggedAt = window->lookedAt;
+    }
+    if (HasScreen() && isFirstStep) {
+        window->seesDrag = SDL_GetGlobalMouseState(nullptr, nullptr);
+        window->dragPointer = PointerOnDesktop(window->native);
+    }
     Send(window, WM_SIZING, edge, reinterpret_cast<LPARAM>(&place));
-    if (IsAlive(window) && std::exchange(window->outer, place) != place) Arrange(*window);
+    if (!IsAlive(window) || std::exchange(window->outer, place) == place) return;
+    const bool keepsShape = HaveSameShape(shape, SizeOf(window->Client()));
+    if (isFirstStep && !window->seesDrag && keepsShape) KeepShape(window->native, shape.cx, shape.cy);
+    Arrange(*window);
 }
 
 void FollowPlace(HWND window) {
@@ -241,14 +281,17 @@ void FollowPlace(HWND window) {
 
     SettleInFrame(*window, real);
     if (CorrectBelief(window->native, real)) window->needsPaint = true;
-    window->corner = {real.left, real.top};
+    const POINT corner = {real.left, real.top};
+    const bool moved = std::exchange(window->corner, corner) != corner;
     RECT place = WithFrame(real, window->style, window->menu);
-    if (!resized && !changed && state.kind != SIZE_MAXIMIZED) place = MovedTo(window->outer, place.left, place.top);
+    if (!resized && !changed && state.kind != SIZE_MAXIMIZED) {
+        place = moved ? MovedTo(window->outer, place.left, place.top) : window->outer;
+    }
     TakePlace(window, place, resized && !changed && state.kind == SIZE_RESTORED && !state.stretched);
     if (IsAlive(window)) TellPlace(window);
-    // Some window managers heed no wishes as long as an edge is dragged.
-    if (IsAlive(window) && window->dragStart && !IsButtonHeld(*window)) {
+    if (IsAlive(window) && window->dragStart && !IsDragged(*window)) {
         window->dragStart.reset();
+        if (!window->seesDrag) KeepShape(window->native, 0, 0);
         Arrange(*window);
     }
 }

@@ -34,6 +34,21 @@ void ShowNewSizeBlack(SDL_Window* native, bool black) {
     if (change) change(info.info.x11.display, info.info.x11.window, black ? CWBackPixel : CWBackPixmap, &attributes);
 }
 
+void KeepShape(SDL_Window* native, int width, int height) {
+    const auto get = FunctionOfX<decltype(XGetWMNormalHints)>("XGetWMNormalHints");
+    const auto set = FunctionOfX<decltype(XSetWMNormalHints)>("XSetWMNormalHints");
+    SDL_SysWMinfo info;
+    if (!get || !set || !IsUnderX(native, info)) return;
+    const auto [display, window] = info.info.x11;
+    XSizeHints hints{};
+    long known;
+    get(display, window, &hints, &known);
+    hints.flags = width > 0 ? hints.flags | PAspect : hints.flags & ~PAspect;
+    hints.min_aspect.x = hints.max_aspect.x = width;
+    hints.min_aspect.y = hints.max_aspect.y = height;
+    set(display, window, &hints);
+}
+
 bool IsLost(SDL_Window* native) {
     SDL_SysWMinfo info;
     return IsUnderX(native, info) && !AttributesOf(native);
@@ -108,6 +123,7 @@ bool IsUnderX(SDL_Window* native, SDL_SysWMinfo& info) {
 
 void PassOverXErrors() {}
 void ShowNewSizeBlack(SDL_Window*, bool) {}
+void KeepShape(SDL_Window*, int, int) {}
 bool IsLost(SDL_Window*) { return false; }
 bool IsNoKeyDown(SDL_Window*) { return false; }
 void ShowNative(SDL_Window* native) { SDL_ShowWindow(native); }

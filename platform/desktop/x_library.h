@@ -23,6 +23,9 @@ void PassOverXErrors();
 // window keeps its pixels and gains those of what lay beneath, which suits one whose edge is dragged.
 void ShowNewSizeBlack(SDL_Window* native, bool black);
 
+// Asks the window manager to keep the shape of this size while the player drags an edge; none for 0.
+void KeepShape(SDL_Window* native, int width, int height);
+
 // Whether another program has destroyed the window. SDL doesn't notice, and waits without end when it changes the frame
 // of such a window.
 bool IsLost(SDL_Window* native);
