@@ -105,7 +105,10 @@ void ChooseNextWindowSize() {
     if (!iniSettings.windowed) return SetWindowMode(WindowMode::Window);
     const int next = iniSettings.windowSize % Game_IniSettings::windowSizes + 1;
     iniSettings.windowSize = FitsDisplay(next) ? next : 1;
+    const double before = qz::GetWindowScale();
     ApplyWindowSize();
+    // Where only one size fits, the window is still centred: the desktop may have shrunk and left it half outside.
+    if (qz::GetWindowScale() == before) qz::SelectWindowStyleMode(styleWithMaximizeBox);
 }
 
 int GetWindowScalePercent() { return static_cast<int>(std::lround(qz::GetWindowScale() * 100)); }

@@ -460,7 +460,13 @@ TEST_F(ProgramTest, ShowsAllOfAGameThatIsLargerThanTheDesktop) {
         const auto size = win::testing::ReadWindow(qz::GetMainWindowHandle()).size;
         EXPECT_LE(size.cx, ManagedScreen::width);
         EXPECT_NEAR(size.cx, size.cy * 16 / 9, 2);
-        ASSERT_TRUE(Press(SDL_SCANCODE_F4));
+        SDL_Window* const window = win::testing::NativeWindow(qz::GetMainWindowHandle());
+        SDL_SetWindowPosition(window, ManagedScreen::width / 2, ManagedScreen::height / 2);
+        ASSERT_TRUE(Frames(20) && Press(SDL_SCANCODE_F4) && Frames(2));
+        int x, y;
+        SDL_GetWindowPosition(window, &x, &y);
+        EXPECT_TRUE(x >= 0 && x + size.cx <= ManagedScreen::width && y >= 0 && y + size.cy <= ManagedScreen::height)
+            << x << ", " << y;
     }
     EndProgram();  // before the screen
 }
