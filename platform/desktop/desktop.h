@@ -59,6 +59,14 @@ struct Place {
     WPARAM state = SIZE_RESTORED;
 };
 
+// The player drags an edge of a window.
+struct EdgeDrag {
+    RECT start;           // the window's place before it
+    POINT pointer;        // at the first step
+    bool showsButton;     // the mouse's; under Wayland it can't be seen on the frame
+    Uint64 lastSign = 0;  // in SDL's ticks
+};
+
 struct Window {
     WindowClass* windowClass = nullptr;
     std::u16string className;
@@ -89,10 +97,7 @@ struct Window {
     Uint64 settlesUntil = 0;                // when its place in a new frame is final; UINT64_MAX: no frame yet
     Uint64 lookedAt = 0;                    // in SDL's ticks
     std::optional<Uint64> stateWaitsSince;  // a new state, for its size
-    std::optional<RECT> dragStart;          // its place before the player began to drag an edge
-    Uint64 draggedAt = 0;                   // the last sign of the drag
-    bool seesDrag = false;                  // by its mouse button
-    POINT dragPointer;                      // where the pointer was at its first step
+    std::optional<EdgeDrag> drag;
 
     std::unique_ptr<SharedName> sharedName;
     SDL_Window* native = nullptr;  // null for a child, and for a window of another program

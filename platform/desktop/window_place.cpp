@@ -111,20 +111,21 @@ constexpr Uint64 latestStep = 300, longestRest = 1000;
 // Whether the player drags an edge just now. Under Wayland a button on the frame can't be seen. Then the drag may go on
 // until the pointer is back in the window, or until the manager doesn't keep the shape that it was asked for.
 bool IsDragged(Window& window) {
-    if (!window.dragStart) return false;
+    if (!window.drag) return false;
+    EdgeDrag& drag = *window.drag;
     const Uint64 now = SDL_GetTicks64();
     if (SDL_GetGlobalMouseState(nullptr, nullptr)) {
-        window.draggedAt = now;
-        window.seesDrag = true;
+        drag.lastSign = now;
+        drag.showsButton = true;
     }
-    if (now < window.draggedAt + latestStep) return true;
+    if (now < drag.lastSign + latestStep) return true;
     // Until then it seems to stand still.
-    const bool isBack = PointerOnDesktop(window.native) != window.dragPointer && IsPointerIn(window.native);
-    if (window.seesDrag || isBack) return false;
+    const bool isBack = PointerOnDesktop(window.native) != drag.pointer && IsPointerIn(window.native);
+    if (drag.showsButton || isBack) return false;
     const SIZE size = window.seenSize, wanted = SizeOf(window.Client());
     constexpr LONG rounding = 2;
     const bool isKept = std::abs(size.cx - wanted.cx) <= rounding && std::abs(size.cy - wanted.cy) <= rounding;
-    return isKept || now < window.draggedAt + longestRest;
+    return isKept || now < drag.lastSign + longestRest;
 }
 
 // Many window managers put the frame's corner where the client area was to lie, and one that is late with the frame
@@ -234,24 +235,23 @@ void TellPlace(HWND window) {
 // The program may correct a size that the player drags. It is told the edge of the whole drag, because a single step
 // from a corrected size may lead another way.
 static void TakePlace(HWND window, RECT place, bool mayBeDragged) {
-    const bool isFirstStep = !IsDragged(*window) || window->lookedAt >= window->draggedAt + latestStep;
-    const RECT start = isFirstStep ? window->outer : *window->dragStart;
+    const bool isFirstStep = !IsDragged(*window) || window->lookedAt >= window->drag->lastSign + latestStep;
+    const RECT start = isFirstStep ? window->outer : window->drag->start;
     const SIZE shape = SizeOf(window->Client());
     const WPARAM edge = mayBeDragged ? DraggedEdge(start, place) : 0;
     window->outer = place;
     if (!edge) return;
     if (HasScreen()) {
-        window->dragStart = start;
-        window->draggedAt = window->lookedAt;
-    }
-    if (HasScreen() && isFirstStep) {
-        window->seesDrag = SDL_GetGlobalMouseState(nullptr, nullptr);
-        window->dragPointer = PointerOnDesktop(window->native);
+        if (isFirstStep) {
+            const bool showsButton = SDL_GetGlobalMouseState(nullptr, nullptr) != 0;
+            window->drag = EdgeDrag{start, PointerOnDesktop(window->native), showsButton};
+        }
+        window->drag->lastSign = window->lookedAt;
     }
     Send(window, WM_SIZING, edge, reinterpret_cast<LPARAM>(&place));
     if (!IsAlive(window) || std::exchange(window->outer, place) == place) return;
-    const bool keepsShape = HaveSameShape(shape, SizeOf(window->Client()));
-    if (isFirstStep && !window->seesDrag && keepsShape) KeepShape(window->native, shape.cx, shape.cy);
+    const bool isUnseen = isFirstStep && window->drag && !window->drag->showsButton;
+    if (isUnseen && HaveSameShape(shape, SizeOf(window->Client()))) KeepShape(window->native, shape.cx, shape.cy);
     Arrange(*window);
 }
 
@@ -289,9 +289,9 @@ void FollowPlace(HWND window) {
     }
     TakePlace(window, place, resized && !changed && state.kind == SIZE_RESTORED && !state.stretched);
     if (IsAlive(window)) TellPlace(window);
-    if (IsAlive(window) && window->dragStart && !IsDragged(*window)) {
-        window->dragStart.reset();
-        if (!window->seesDrag) KeepShape(window->native, 0, 0);
+    if (IsAlive(window) && window->drag && !IsDragged(*window)) {
+        if (!window->drag->showsButton) KeepShape(window->native, 0, 0);
+        window->drag.reset();
         Arrange(*window);
     }
 }
