@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <functional>
 
 #include "SoftwareScreen.h"
 
@@ -28,6 +29,9 @@ protected:
         BeginMaskedDraw(area);
         MemImgFill(softwareScreens.target, &area, 1);
         EndMaskedDraw();
+        return TakeChanges();
+    }
+    static std::string TakeChanges() {
         std::string screen;
         for (int y = 0; y < 4; ++y) {
             for (int x = 0; x < 8; ++x) {
@@ -85,6 +89,32 @@ TEST_P(MaskScreenTest, MayBeClosedWithinADraw) {
         CloseMaskScreen();
         EndMaskedDraw();
         EXPECT_EQ(Draw({1, 1, 7, 3}), "........\n.######.\n.######.\n........\n") << everywhere;
+    }
+}
+
+TEST_P(MaskScreenTest, ADrawGoesOnWhenItsTargetOrTheMaskIsSwitched) {
+    PutMaskOnMaskScreen(0, 0, MakeMask(2, 4, std::vector<uint8_t>(8, 1)), MaskCombination::Copy);
+    const int small = CreateRenderTargetGraph(3, 2, false);
+    const struct {
+        const char* what;
+        int firstTarget;
+        std::function<void()> change;
+        std::string firstRow = "..######\n";
+    } cases[] = {
+        {"the mask off and on", backScreen, [] { EnableMaskScreen(false), EnableMaskScreen(true); }},
+        {"the same target again", backScreen, [] { SelectDrawTarget(backScreen); }},
+        {"another in between", backScreen, [&] { SelectDrawTarget(small), SelectDrawTarget(backScreen); }},
+        {"from a smaller one", small, [] { SelectDrawTarget(backScreen); }, "........\n"},
+    };
+    const RECT first{0, 0, 8, 1}, last{0, 3, 8, 4};
+    for (const auto& c : cases) {
+        SelectDrawTarget(c.firstTarget);
+        BeginMaskedDraw({0, 0, 8, 4});
+        MemImgFill(softwareScreens.target, &first, 1);
+        c.change();
+        MemImgFill(softwareScreens.target, &last, 1);
+        EndMaskedDraw();
+        EXPECT_EQ(TakeChanges(), c.firstRow + "........\n........\n..######\n") << c.what;
     }
 }
 

@@ -19,7 +19,7 @@ namespace {
 constexpr int maximumMasks = 32768;
 
 int openDraws = 0;
-RECT openArea;
+RECT wantedArea, openArea;  // of the outermost open draw: as asked for, and what of it can be drawn on
 bool endPending = false;
 
 bool IsInitialized() { return IsHandleTypeRegistered(HandleType::Mask); }
@@ -48,13 +48,20 @@ int ResizeMaskScreen(int width, int height) {
     return backEnd->UpdateMaskImage({0, 0, width, height});
 }
 
+// An open masked draw ends before the switch and begins anew behind it, since its target may be another by then.
 void SetActive(bool active) {
     EndPendingMaskedDraw();
     backEnd->FlushDrawBatch();
+    if (openDraws > 0) backEnd->EndMaskedDraw(openArea);
     maskScreen.active = active;
-    if (backEnd->UpdateMaskTarget() == 0 || !active) return;
-    maskScreen.active = false;
-    backEnd->UpdateMaskTarget();
+    if (backEnd->UpdateMaskTarget() != 0 && active) {
+        maskScreen.active = false;
+        backEnd->UpdateMaskTarget();
+    }
+    if (openDraws == 0) return;
+    openArea = wantedArea;
+    ClipRectToBounds(openArea, {0, 0, drawState.targetWidth, drawState.targetHeight});
+    backEnd->BeginMaskedDraw(openArea);
 }
 
 }  // namespace
@@ -137,6 +144,7 @@ int RestoreMaskScreen() {
 int BeginMaskedDraw(const RECT& area) {
     EndPendingMaskedDraw();
     if (++openDraws > 1) return 0;
+    wantedArea = area;
     openArea = ClipToDrawArea(area);
     return backEnd->BeginMaskedDraw(openArea);
 }

@@ -38,7 +38,6 @@ int SoftwareBackEnd::ReleaseMaskSurfaces() {
 }
 
 int SoftwareBackEnd::UpdateMaskTarget() {
-    maskCoverage_ = MaskCoverage::Everything;  // an open draw has nothing left to take over
     ExchangeSoftwareTarget(GetSoftwareImage(drawState.targets[0].graph));
     unmasked_ = maskScreen.active ? softwareScreens.target : MemImg{};
     if (!maskScreen.active) return 0;
