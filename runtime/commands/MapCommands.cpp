@@ -59,9 +59,7 @@ void ExecTransferCommand(Game_Interpreter& interpreter, const TransferArguments&
                                    .asker = runningEventPosition};
     TellThatWindowsHaveClosed();
     StartTransferTransition(static_cast<TransferTransition>(std::clamp(transfer.transition, 0, 2)));
-    // A parallel page ends with its map. In its first run it has come too late for this frame's transfers.
-    const bool leavesNextFrame = screenState.playerArrives && screenState.pendingTransfer.mapId != gameMap.mapId;
-    interpreter.WaitFrames(leavesNextFrame ? 1 + FrameUnit() : 1);
+    interpreter.WaitFrames(1);
 }
 
 void ExecEraseEventCommand(Game_Interpreter&, const EraseEventArguments& erase) {

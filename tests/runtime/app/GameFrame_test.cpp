@@ -322,14 +322,15 @@ TEST_F(EventOrderTest, ThePlayerStandsFromAParallelEventsFirstWindowToItsLast) {
     }
 }
 
-TEST_F(EventOrderTest, NoPageGoesOnBehindATransferToAnotherMap) {
-    constexpr int before = 0, behind = 1, done = 2;
-    AddEvent(1, 1, 1, StartType::Parallel, {Add(V(before), 1), Transfer(0, 3, 3), Add(V(behind), 1)});
-    AddOpening({Transfer(1, 3, 3), Wait(9), Set(V(done), 1)});
+TEST_F(EventOrderTest, APageMayLeadOnAtOnceAndNoteThatItHas) {
+    constexpr int visited = 0, scenes = 1;
+    AddEvent(1, 1, 1, StartType::Parallel, {If(V(visited), Is::Equal, 0, {Transfer(0, 3, 3), Set(V(visited), 1)})});
+    AddEvent(0, 1, 1, StartType::Parallel, {Wait(9), Add(V(scenes), 1), Transfer(1, 3, 3)});
+    AddOpening({Transfer(1, 3, 3)});
     WriteAndStart();
-    ASSERT_TRUE(FramesUntil([] { return ReadVariable(V(done)) == 1; }));
-    EXPECT_EQ(ReadVariable(V(before)), 1);
-    EXPECT_EQ(ReadVariable(V(behind)), 0);
+    ASSERT_TRUE(Frames(100));
+    EXPECT_EQ(ReadVariable(V(scenes)), 1);
+    EXPECT_EQ(gameMap.mapId, 1);
 }
 
 TEST_F(EventOrderTest, NoBackdropOfAWindowStandsInTheNextScene) {
