@@ -80,10 +80,16 @@ std::vector<MonitorPlace> FindPlaces() {
     return MonitorPlaces(window == Windows().end() ? nullptr : (*window)->native);
 }
 
-bool HaveMonitorsChanged() {
-    const auto areaOf = [](const MonitorPlace& place) { return ToRect(place.area); };
-    return testMonitors.empty() &&
-           !std::ranges::equal(FindPlaces(), monitors, {}, areaOf, [](const auto& monitor) { return monitor->area; });
+// Monitors that stay keep their handles, which programs hold. Their free room may change: panels come and go, and the
+// window manager tells of a new monitor's only a moment later.
+void FollowMonitors() {
+    if (!testMonitors.empty()) return;
+    const std::vector<MonitorPlace> places = FindPlaces();
+    const auto isThere = [](const MonitorPlace& place, const auto& monitor) {
+        return ToRect(place.area) == monitor->area;
+    };
+    if (!std::ranges::equal(places, monitors, isThere)) return LookForMonitors();
+    for (size_t i = 0; i < places.size(); ++i) monitors[i]->workArea = ToRect(places[i].free);
 }
 
 void FindMonitors() {
@@ -155,7 +161,7 @@ void LookForMonitors() {
 }
 
 BOOL EnumDisplayMonitors(HDC, const RECT*, MONITORENUMPROC procedure, LPARAM data) {
-    if (HaveMonitorsChanged()) LookForMonitors();
+    FollowMonitors();
     for (const auto& monitor : Monitors()) {
         RECT area = monitor->ModeArea();
         if (!procedure(monitor.get(), nullptr, &area, data)) return false;
