@@ -60,7 +60,11 @@ bool IsNoKeyDown(SDL_Window* native) {
     char keys[32];
     if (!IsUnderX(native, info) || !query) return false;
     query(info.info.x11.display, keys);
-    return std::ranges::count(keys, 0) == std::ssize(keys);
+    const bool isNone = std::ranges::count(keys, 0) == std::ssize(keys);
+    // A server that hides the keyboard from this program never shows a key.
+    static bool showsKeys = false;
+    showsKeys |= !isNone;
+    return showsKeys && isNone;
 }
 
 // SDL asks for full screen only when the window is there, so that it would first appear in a frame.
